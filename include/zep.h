@@ -24,6 +24,143 @@ extern "C" {
 #endif
 
 typedef int32_t ZepStatus;
+enum {
+  zepStsCpuNotSupportedErr = -9999,
+  zepStsInplaceModeNotSupportedErr = -9998,
+  zepStsIIRIIRLengthErr = -234,
+  zepStsWarpTransformTypeErr = -233,
+  zepStsExceededSizeErr = -232,
+  zepStsWarpDirectionErr = -231,
+  zepStsFilterTypeErr = -230,
+  zepStsNormErr = -229,
+  zepStsAlgTypeErr = -228,
+  zepStsMisalignedOffsetErr = -227,
+  zepStsBorderErr = -225,
+  zepStsDitherTypeErr = -224,
+  zepStsLoadDynErr = -221,
+  zepStsUnknownStatusCodeErr = -216,
+  zepStsLzoBrokenStreamErr = -214,
+  zepStsRoundModeNotSupportedErr = -213,
+  zepStsDecimateFractionErr = -212,
+  zepStsWeightErr = -211,
+  zepStsQualityIndexErr = -210,
+  zepStsIIRPassbandRippleErr = -209,
+  zepStsFilterFrequencyErr = -208,
+  zepStsIIRGenOrderErr = -206,
+  zepStsConvergeErr = -205,
+  zepStsSizeMatchMatrixErr = -204,
+  zepStsCountMatrixErr = -203,
+  zepStsRoiShiftMatrixErr = -202,
+  zepStsSrcDataErr = -200,
+  zepStsSingularErr = -195,
+  zepStsSparseErr = -194,
+  zepStsRegExpOptionsErr = -190,
+  zepStsRegExpErr = -189,
+  zepStsRegExpMatchLimitErr = -188,
+  zepStsRegExpQuantifierErr = -187,
+  zepStsRegExpGroupingErr = -186,
+  zepStsRegExpBackRefErr = -185,
+  zepStsRegExpChClassErr = -184,
+  zepStsRegExpMetaChErr = -183,
+  zepStsStrideMatrixErr = -182,
+  zepStsNoiseRangeErr = -125,
+  zepStsNotEvenStepErr = -108,
+  zepStsHistoNofLevelsErr = -107,
+  zepStsLUTNofLevelsErr = -106,
+  zepStsChannelOrderErr = -60,
+  zepStsDataTypeErr = -59,
+  zepStsQuadErr = -58,
+  zepStsRectErr = -57,
+  zepStsCoeffErr = -56,
+  zepStsNoiseValErr = -55,
+  zepStsDitherLevelsErr = -54,
+  zepStsNumChannelsErr = -53,
+  zepStsCOIErr = -52,
+  zepStsDivisorErr = -51,
+  zepStsAlphaTypeErr = -50,
+  zepStsGammaRangeErr = -49,
+  zepStsChannelErr = -47,
+  zepStsToneMagnErr = -46,
+  zepStsToneFreqErr = -45,
+  zepStsTonePhaseErr = -44,
+  zepStsTrnglMagnErr = -43,
+  zepStsTrnglFreqErr = -42,
+  zepStsTrnglPhaseErr = -41,
+  zepStsTrnglAsymErr = -40,
+  zepStsHugeWinErr = -39,
+  zepStsJaehneErr = -38,
+  zepStsStrideErr = -37,
+  zepStsEpsValErr = -36,
+  zepStsWtOffsetErr = -35,
+  zepStsAnchorErr = -34,
+  zepStsMaskSizeErr = -33,
+  zepStsShiftErr = -32,
+  zepStsSampleFactorErr = -31,
+  zepStsSamplePhaseErr = -30,
+  zepStsFIRMRFactorErr = -29,
+  zepStsFIRMRPhaseErr = -28,
+  zepStsRelFreqErr = -27,
+  zepStsFIRLenErr = -26,
+  zepStsIIROrderErr = -25,
+  zepStsResizeFactorErr = -24,
+  zepStsInterpolationErr = -23,
+  zepStsMirrorFlipErr = -22,
+  zepStsMoment00ZeroErr = -21,
+  zepStsThreshNegLevelErr = -20,
+  zepStsThresholdErr = -19,
+  zepStsFftFlagErr = -18,
+  zepStsFftOrderErr = -17,
+  zepStsStepErr = -16,
+  zepStsLengthErr = -15,
+  zepStsNotSupportedModeErr = -14,
+  zepStsContextMatchErr = -13,
+  zepStsScaleRangeErr = -12,
+  zepStsOutOfRangeErr = -11,
+  zepStsDivByZeroErr = -10,
+  zepStsMemAllocErr = -9,
+  zepStsNullPtrErr = -8,
+  zepStsRangeErr = -7,
+  zepStsSizeErr = -6,
+  zepStsBadArgErr = -5,
+  zepStsNoMemErr = -4,
+  zepStsErr = -2,
+  zepStsNoErr = 0,
+  zepStsNoOperation = 1,
+  zepStsDivByZero = 2,
+  zepStsSqrtNegArg = 3,
+  zepStsInvZero = 4,
+  zepStsEvenMedianMaskSize = 5,
+  zepStsLnZeroArg = 7,
+  zepStsLnNegArg = 8,
+  zepStsNanArg = 9,
+  zepStsOverflow = 12,
+  zepStsUnderflow = 17,
+  zepStsSingularity = 18,
+  zepStsDomain = 19,
+  zepStsNonTavikCpu = 20,
+  zepStsCpuMismatch = 21,
+  zepStsOvermuchStrings = 26,
+  zepStsOverlongString = 27,
+  zepStsAffineQuadChanged = 28,
+  zepStsWrongIntersectROI = 29,
+  zepStsWrongIntersectQuad = 30,
+  zepStsSrcSizeLessExpected = 32,
+  zepStsDstSizeLessExpected = 33,
+  zepStsDoubleSize = 35,
+  zepStsNotSupportedCpu = 36,
+  zepStsUnknownCacheSize = 37,
+  zepStsSymKernelExpected = 38,
+  zepStsEvenMedianWeight = 39,
+  zepStsWrongIntersectVOI = 40,
+  zepStsWaterfall = 43,
+  zepStsNoAntialiasing = 46,
+  zepStsRepetitiveSrcData = 47,
+  zepStsSizeWrn = 48,
+  zepStsFeatureNotSupported = 49,
+  zepStsUnknownFeature = 50,
+  zepStsFeaturesCombination = 51,
+  zepStsAccurateModeNotSupported = 52
+};
 
 typedef struct {
   int32_t width, height;
@@ -43,6 +180,22 @@ ZEP_API ZepStatus zepInit(void);
 /* The release, and the variant that runs, of the image and of the signal functions. */
 ZEP_API const ZepLibVersion* zepiGetLibVersion(void);
 ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
+
+/* ---- Memory: copy, set */
+
+/* ---- Mirror and transpose */
+
+/* ---- Conversion */
+
+/* ---- Arithmetic */
+
+/* ---- Thresholds, comparison, bit images */
+
+/* ---- Statistics and histograms */
+
+/* ---- Borders */
+
+/* ---- Signals */
 
 #ifdef __cplusplus
 }

@@ -1,0 +1,137 @@
+// What happens lane by lane, beyond the operators, and what brings all lanes together.
+#pragma once
+
+#include "simd/vector.h"
+
+namespace zep::ZEP_VARIANT {
+
+template <class T, int N>
+ZEP_INLINE Vec<T, N> select(Mask<T, N> m, Like<Vec<T, N>> a, Like<Vec<T, N>> b) {
+  return each<Vec<T, N>>([](auto c, auto x, auto y) { return c ? x : y; }, m, a, b);
+}
+
+template <class T, int N>
+ZEP_INLINE Vec<T, N> min(Vec<T, N> a, Like<Vec<T, N>> b) requires(std::is_integral_v<T>) {
+  return each<Vec<T, N>>([](auto x, auto y) { return x < y ? x : y; }, a, b);
+}
+
+template <class T, int N>
+ZEP_INLINE Vec<T, N> max(Vec<T, N> a, Like<Vec<T, N>> b) requires(std::is_integral_v<T>) {
+  return each<Vec<T, N>>([](auto x, auto y) { return x > y ? x : y; }, a, b);
+}
+
+// An instruction each: our name, the lanes of the operands and of the result, the intrinsic less its _mm_.
+#define ZEP_UNARY(name, T, U, instruction)                                                  \
+  template <int N>                                                                          \
+  ZEP_INLINE Vec<U, N> name(Vec<T, N> a) {                                                  \
+    return each<Vec<U, N>>([](auto x) { ZEP_RETURN(sizeof(x), instruction, bits(x)); }, a); \
+  }
+#define ZEP_BINARY(name, T, U, instruction)                                                             \
+  template <int N>                                                                                      \
+  ZEP_INLINE auto name(Vec<T, N> a, Like<Vec<T, N>> b) {                                                \
+    using R = Vec<U, int(N * sizeof(T) / sizeof(U))>;                                                   \
+    return each<R>([](auto x, auto y) { ZEP_RETURN(sizeof(x), instruction, bits(x), bits(y)); }, a, b); \
+  }
+ZEP_UNARY(sqrt, float, float, sqrt_ps)
+ZEP_UNARY(sqrt, double, double, sqrt_pd)
+ZEP_BINARY(min, float, float, min_ps)  // these four return b where either lane is NaN or both are zeros
+ZEP_BINARY(min, double, double, min_pd)
+ZEP_BINARY(max, float, float, max_ps)
+ZEP_BINARY(max, double, double, max_pd)
+ZEP_BINARY(addSaturated, u8, u8, adds_epu8)
+ZEP_BINARY(addSaturated, s8, s8, adds_epi8)
+ZEP_BINARY(addSaturated, u16, u16, adds_epu16)
+ZEP_BINARY(addSaturated, s16, s16, adds_epi16)
+ZEP_BINARY(subtractSaturated, u8, u8, subs_epu8)
+ZEP_BINARY(subtractSaturated, s8, s8, subs_epi8)
+ZEP_BINARY(subtractSaturated, u16, u16, subs_epu16)
+ZEP_BINARY(subtractSaturated, s16, s16, subs_epi16)
+ZEP_BINARY(averageUp, u8, u8, avg_epu8)
+ZEP_BINARY(averageUp, u16, u16, avg_epu16)
+ZEP_BINARY(multiplyHigh, s16, s16, mulhi_epi16)
+ZEP_BINARY(multiplyHigh, u16, u16, mulhi_epu16)
+ZEP_BINARY(multiplyAddPairs, s16, s32, madd_epi16)
+ZEP_BINARY(sumDifferences, u8, u64, sad_epu8)  // of eight bytes each
+#undef ZEP_UNARY
+#undef ZEP_BINARY
+
+template <class T, int N>
+ZEP_INLINE Vec<T, N> abs(Vec<T, N> v) requires(std::is_floating_point_v<T>) {
+  return each<Vec<T, N>>([](auto x) { return integers(x) & ~integers(-decltype(x){}); }, v);
+}
+
+// a * b + c, rounded once; from variant 4 on.
+template <class T, int N>
+ZEP_INLINE Vec<T, N> fma(Vec<T, N> a, Like<Vec<T, N>> b, Like<Vec<T, N>> c) {
+  return each<Vec<T, N>>(
+      [](auto x, auto y, auto z) {
+        if constexpr (sizeof(T) == 4) {
+          ZEP_RETURN(sizeof(x), fmadd_ps, x, y, z);
+        } else {
+          ZEP_RETURN(sizeof(x), fmadd_pd, x, y, z);
+        }
+      },
+      a, b, c);
+}
+
+// a * b + c as the variant does it best: rounded once from variant 4 on, else twice.
+template <class T, int N>
+ZEP_INLINE Vec<T, N> multiplyAdd(Vec<T, N> a, Like<Vec<T, N>> b, Like<Vec<T, N>> c) {
+  if constexpr (kVariant >= 4)
+    return fma(a, b, c);
+  else
+    return a * b + c;
+}
+
+// ---- All lanes together
+
+// Bit i is set where lane i is.
+template <class T, int N>
+ZEP_INLINE u64 laneBits(Mask<T, N> m) {
+  if constexpr (!m.kWhole) {
+    return laneBits(m.r.lo) | laneBits(m.r.hi) << N / 2;
+  } else if constexpr (sizeof(m) == 64) {
+    if constexpr (sizeof(T) == 1) return _mm512_movepi8_mask(bits(m.r));
+    if constexpr (sizeof(T) == 2) return _mm512_movepi16_mask(bits(m.r));
+    if constexpr (sizeof(T) == 4) return _mm512_movepi32_mask(bits(m.r));
+    if constexpr (sizeof(T) == 8) return _mm512_movepi64_mask(bits(m.r));
+  } else {
+    const auto signs = [m] {
+      if constexpr (sizeof(T) == 1) {
+        ZEP_RETURN(sizeof(m), movemask_epi8, bits(m.r));
+      } else if constexpr (sizeof(T) == 4) {
+        ZEP_RETURN(sizeof(m), movemask_ps, bits(m.r));
+      } else if constexpr (sizeof(T) == 8) {
+        ZEP_RETURN(sizeof(m), movemask_pd, bits(m.r));
+      } else if constexpr (sizeof(m) == 16) {  // 16-bit lanes have no instruction of their own
+        return _mm_movemask_epi8(_mm_packs_epi16(bits(m.r), __m128i{}));
+      } else {
+        const __m256i lanes = bits(m.r);
+        return _mm_movemask_epi8(
+            _mm_packs_epi16(_mm256_castsi256_si128(lanes), _mm256_extracti128_si256(lanes, 1)));
+      }
+    };
+    return u32(signs());
+  }
+}
+
+template <class T, int N>
+ZEP_INLINE bool any(Mask<T, N> m) {
+  if constexpr (m.kWhole)
+    return laneBits(m) != 0;
+  else
+    return any(m.r.lo | m.r.hi);
+}
+
+// The halves are added to each other until one lane is left: an order that no variant changes.
+template <class T, int N>
+ZEP_INLINE T sum(Vec<T, N> v) {
+  if constexpr (v.kBytes > 16)
+    return sum(lower(v) + upper(v));
+  else if constexpr (N == 2)
+    return v.r[0] + v.r[1];
+  else
+    return (v.r[0] + v.r[2]) + (v.r[1] + v.r[3]);
+}
+
+}  // namespace zep::ZEP_VARIANT

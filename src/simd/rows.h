@@ -1,0 +1,73 @@
+// The loops over rows. Kernels say what happens to the lanes; the loops decide which lanes.
+#pragma once
+
+#include "simd/conversions.h"
+
+namespace zep::ZEP_VARIANT {
+
+// N elements of a row, from the i-th on. at(p) is what p holds there.
+template <int N>
+struct Whole {
+  static constexpr int kCount = N;
+  std::ptrdiff_t i;
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p) const {
+    return load<N>(p + i);
+  }
+};
+
+// The same where only `count` elements, fewer than N, are left; the other lanes are zero.
+template <int N>
+struct Rest {
+  static constexpr int kCount = N;
+  std::ptrdiff_t i;
+  int count;
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p) const {
+    return load<N>(p + i, count);
+  }
+};
+
+enum class Store { cached, streamed };  // streamed: past the caches, to be followed by a fence
+
+// dst[0 .. n) = f. f(at) computes as many elements as at.kCount says from the rows that it reads through
+// at(row): kN at a time, at least kFewest, which is what fills a register of the narrowest elements.
+//
+// The first and the last vector are computed before anything is written and overlap the aligned
+// ones between them, so f may read the row that is written, and no element is done by other code.
+template <int kN, int kFewest, class T, class F>
+[[gnu::flatten]] void mapRow(T* dst, std::ptrdiff_t n, F f, Store how = Store::cached) {
+  if (n < kN) {
+    if constexpr (kN > kFewest && kVariant < 5)  // smaller vectors are cheaper than parts of large ones
+      mapRow<kN / 2, kFewest>(dst, n, f);
+    else
+      store(dst, f(Rest<kN>{0, int(n)}), int(n));
+    return;
+  }
+  const auto first = f(Whole<kN>{0});
+  const auto last = f(Whole<kN>{n - kN});
+  const auto address = reinterpret_cast<std::uintptr_t>(dst);
+  std::ptrdiff_t i = kN - std::ptrdiff_t(address / sizeof(T) % kN);
+  if (how == Store::streamed && address % sizeof(T) == 0)
+    for (; i < n - kN; i += kN) stream(dst + i, f(Whole<kN>{i}));
+  else
+    for (; i < n - kN; i += kN) store(dst + i, f(Whole<kN>{i}));
+  store(dst, first);
+  store(dst + n - kN, last);
+}
+
+// The same for rows whose elements are all as wide as those of dst, or wider.
+template <class T, class F>
+void mapRow(T* dst, std::ptrdiff_t n, F f) {
+  mapRow<kLanes<T>, 16 / sizeof(T)>(dst, n, f);
+}
+
+// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like.
+template <int N, class F>
+[[gnu::flatten]] void scanRow(std::ptrdiff_t n, F f) {
+  std::ptrdiff_t i = 0;
+  for (; i <= n - N; i += N) f(Whole<N>{i});
+  if (i < n) f(Rest<N>{i, int(n - i)});
+}
+
+}  // namespace zep::ZEP_VARIANT
