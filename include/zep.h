@@ -167,6 +167,10 @@ typedef struct {
 } ZepRoiSize;
 
 typedef struct {
+  float re, im;
+} Zep32fc;
+
+typedef struct {
   int32_t major, minor, majorBuild, build;
   char targetCpu[4];
   const char *name, *version, *buildDate;
@@ -174,12 +178,28 @@ typedef struct {
 
 /* ---- The library itself */
 
-/* Chooses the variant for this processor. Runs by itself when the library is loaded. */
+/* Chooses the variant for this processor. Runs by itself when the library is loaded; call it to learn its
+ * opinion of the processor, a warning at the worst. */
 ZEP_API ZepStatus zepInit(void);
+
+/* The text of a status, such as "zepStsNoErr: No errors". Never null. */
+ZEP_API const char* zepGetStatusString(ZepStatus code);
 
 /* The release, and the variant that runs, of the image and of the signal functions. */
 ZEP_API const ZepLibVersion* zepiGetLibVersion(void);
 ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
+
+/* The size in bytes of the largest cache, where the processor tells. */
+ZEP_API ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte);
+
+/* Memory that begins at a multiple of 64 bytes, or null. zepFree and zepsFree release either. */
+ZEP_API void* zepMalloc(int32_t length);
+ZEP_API void zepFree(void* pointer);
+ZEP_API uint8_t* zepsMalloc_8u(int32_t len);
+ZEP_API uint16_t* zepsMalloc_16u(int32_t len);
+ZEP_API float* zepsMalloc_32f(int32_t len);
+ZEP_API Zep32fc* zepsMalloc_32fc(int32_t len);
+ZEP_API void zepsFree(void* pointer);
 
 /* ---- Memory: copy, set */
 

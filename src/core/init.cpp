@@ -1,3 +1,40 @@
+// Bringing the library up.
 #include "core/dispatch.h"
-#include "zep.h"
-ZepStatus zepInit() { __builtin_cpu_init(); zep::variant = __builtin_cpu_supports("avx512vl") ? 5 : __builtin_cpu_supports("avx2") ? 4 : __builtin_cpu_supports("avx") ? 3 : __builtin_cpu_supports("sse4.2") ? 2 : __builtin_cpu_supports("ssse3") ? 1 : 0; return 0; }
+#include "core/features.h"
+
+namespace zep {
+
+// Written with plain stores: threads that come here together store the same values.
+static FeatureMask detected, enabled = 7;
+static bool isDetected = false;
+
+FeatureMask detectedFeatures() {
+  if (!isDetected) {
+    detected = detectFeatures(kThisProcessor);
+    isDetected = true;
+  }
+  return detected;
+}
+
+int zepFeaturesEnabled(FeatureMask mask) { return (enabled & mask) == mask; }
+
+ZepStatus zepSetEnabledFeatures(FeatureMask mask) {
+  enabled = mask;
+  return zepStsNoErr;
+}
+
+void zepAdoptEnabledFeatures() {
+  detected = enabled;
+  isDetected = true;
+}
+
+}  // namespace zep
+
+// Runs while the operating system loads the library: allocates nothing, locks nothing.
+ZepStatus zepInit() {
+  using namespace zep;
+  const Choice choice = chooseVariant(detectedFeatures(), detectedFeatures());
+  zepSetEnabledFeatures(choice.enabled);
+  variant = choice.variant;
+  return isFromTavik(kThisProcessor) ? choice.status : zepStsNonTavikCpu;
+}

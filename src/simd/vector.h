@@ -16,7 +16,7 @@
 #include <type_traits>
 #include <utility>
 
-#define ZEP_INLINE [[gnu::always_inline]] inline
+#include "core/inline.h"
 
 namespace zep::ZEP_VARIANT {
 

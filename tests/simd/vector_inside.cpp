@@ -2,44 +2,23 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <bit>
-#include <cfenv>
 #include <cmath>
-#include <cstring>
 #include <limits>
-#include <random>
 
 #include "simd/conversions.h"
+#include "support/numbers.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
 
-std::mt19937 generator(7);
-
-// Numbers of all sizes, the extremes and the special ones among them.
-template <class T>
-T anyNumber() {
-  using Limits = std::numeric_limits<T>;
-  const u32 x = generator();
-  const T special[] = {0, 1, Limits::lowest(), Limits::max(), T(-1), Limits::infinity()};
-  if (x % 16 == 0) return special[x / 16 % (std::is_integral_v<T> ? 5 : 6)];
-  if constexpr (std::is_floating_point_v<T>)
-    return T(s32(x)) / 8 * std::exp2(T(s32(generator() % 40) - 30));
-  else
-    return T((u64(x) << 32 | generator()) >> generator() % (8 * sizeof(T)));
-}
-
-template <class T>
-bool same(T a, T b) {
-  return std::memcmp(&a, &b, sizeof(T)) == 0 || (a != a && b != b);
-}
+Numbers numbers;
 
 // f on vectors of N lanes against model on numbers.
 template <int N, class T, class F, class M>
 void lanewise(const char* name, F f, M model) {
   for (int round = 0; round < 500; ++round) {
     T a[N], b[N];
-    for (int i = 0; i < N; ++i) a[i] = anyNumber<T>(), b[i] = anyNumber<T>();
+    for (int i = 0; i < N; ++i) a[i] = numbers.any<T>(), b[i] = numbers.any<T>();
     decltype(model(a[0], b[0])) results[N];
     store(results, f(load<N>(a), load<N>(b)));
     for (int i = 0; i < N; ++i)
@@ -48,13 +27,13 @@ void lanewise(const char* name, F f, M model) {
   }
 }
 // The same for halves, single registers and several registers.
-#define LANEWISE(T, vectors, numbers)                                                        \
+#define LANEWISE(T, vectors, expected)                                                        \
   lanewise<16 / sizeof(T), T>(                                                               \
       #vectors " of " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },           \
-      [](T a, [[maybe_unused]] T b) { return numbers; });                                    \
+      [](T a, [[maybe_unused]] T b) { return expected; });                                    \
   lanewise<128 / sizeof(T), T>(                                                              \
       #vectors " of many " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },      \
-      [](T a, [[maybe_unused]] T b) { return numbers; })
+      [](T a, [[maybe_unused]] T b) { return expected; })
 
 template <class T>
 T clampTo(double x) {
@@ -132,10 +111,10 @@ TEST(Vector, MinAndMaxReturnTheSecondOperandForNan) {
 }
 
 // To and from a type with N lanes of the source.
-#define CONVERTS(N, T, vectors, numbers)                                                  \
+#define CONVERTS(N, T, vectors, expected)                                                  \
   lanewise<N, T>(                                                                         \
       #vectors " of " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },        \
-      [](T a, [[maybe_unused]] T b) { return numbers; })
+      [](T a, [[maybe_unused]] T b) { return expected; })
 
 TEST(Vector, ConvertsToWiderTypes) {
   CONVERTS(16, u8, convert<s16>(a), s16(a));
@@ -193,7 +172,7 @@ void testMasks() {
     T a[N];
     u64 expected = 0;
     for (int i = 0; i < N; ++i) {
-      a[i] = generator() % 4 == 0;
+      a[i] = numbers.below(4) == 0;
       expected |= u64(a[i] != 0) << i;
     }
     const auto mask = load<N>(a) != 0;
