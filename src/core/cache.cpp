@@ -20,7 +20,8 @@ Cache largestDescribed(const ProcessorSource& source, std::uint32_t leaf) {
     const std::uint32_t type = r.eax & 31;
     if (type == 0) break;
     if (type == kInstructionCache) continue;
-    const std::uint64_t line = (r.ebx & 0xFFF) + 1, partitions = (r.ebx >> 12 & 0x3FF) + 1, ways = (r.ebx >> 22) + 1;
+    const std::uint64_t line = (r.ebx & 0xFFF) + 1, partitions = (r.ebx >> 12 & 0x3FF) + 1,
+                        ways = (r.ebx >> 22) + 1;
     const std::uint64_t size = line * partitions * ways * (std::uint64_t{r.ecx} + 1);
     if (size > best.size) best = {size, std::int32_t(line)};
   }

@@ -34,14 +34,15 @@ static Result firstCall(Args... args) {
   return kExport(args...);
 }
 
-#define ZEP_JUMP(name)                                                                          \
-  static constexpr decltype(&::name) slots_##name[] = {                                         \
-      firstCall<&::name>, v0::name, v1::name, v2::name, v3::name, v4::name, v5::name};          \
-  ZEP_API void jump_##name() asm(#name);                                                        \
-  [[gnu::naked]] void jump_##name() {                                                           \
-    asm("movslq %c0(%%rip), %%rax\n\t"                                                          \
-        "lea    %c1(%%rip), %%r11\n\t"                                                          \
-        "jmp    *(%%r11,%%rax,8)" ::"i"(&variant), "i"(&slots_##name[1]));                      \
+#define ZEP_JUMP(name)                                                                                   \
+  static constexpr decltype(&::name) slots_##name[] = {firstCall<&::name>, v0::name, v1::name, v2::name, \
+                                                       v3::name,           v4::name, v5::name};          \
+  ZEP_API void jump_##name() asm(#name);                                                                 \
+  [[gnu::naked]] void jump_##name() {                                                                    \
+    asm("movslq %c0(%%rip), %%rax\n\t"                                                                   \
+        "lea    %c1(%%rip), %%r11\n\t"                                                                   \
+        "jmp    *(%%r11,%%rax,8)" ::"i"(&variant),                                                       \
+        "i"(&slots_##name[1]));                                                                          \
   }
 ZEP_EXPORTS(ZEP_JUMP)
 

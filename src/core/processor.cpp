@@ -6,17 +6,16 @@
 
 namespace zep {
 
-constinit const ProcessorSource kThisProcessor = {
-    [](std::uint32_t leaf, std::uint32_t subleaf) {
-      CpuidRegisters r;
-      __cpuid_count(leaf, subleaf, r.eax, r.ebx, r.ecx, r.edx);
-      return r;
-    },
-    [] {
-      std::uint32_t low, high;
-      asm volatile("xgetbv" : "=a"(low), "=d"(high) : "c"(0));
-      return std::uint64_t{high} << 32 | low;
-    }};
+constinit const ProcessorSource kThisProcessor = {[](std::uint32_t leaf, std::uint32_t subleaf) {
+                                                    CpuidRegisters r;
+                                                    __cpuid_count(leaf, subleaf, r.eax, r.ebx, r.ecx, r.edx);
+                                                    return r;
+                                                  },
+                                                  [] {
+                                                    std::uint32_t low, high;
+                                                    asm volatile("xgetbv" : "=a"(low), "=d"(high) : "c"(0));
+                                                    return std::uint64_t{high} << 32 | low;
+                                                  }};
 
 // ---- Features
 
@@ -77,7 +76,8 @@ FeatureMask detectFeatures(const ProcessorSource& source) {
   const std::uint32_t lastLeaf = source.cpuid(0, 0).eax;
   const std::uint32_t lastExtendedLeaf = source.cpuid(0x80000000, 0).eax;
   const auto read = [&](std::uint32_t leaf) {
-    return leaf <= (leaf < 0x80000000 ? lastLeaf : lastExtendedLeaf) ? source.cpuid(leaf, 0) : CpuidRegisters{};
+    return leaf <= (leaf < 0x80000000 ? lastLeaf : lastExtendedLeaf) ? source.cpuid(leaf, 0)
+                                                                     : CpuidRegisters{};
   };
   const CpuidRegisters leaf1 = read(1), leaf7 = read(7), extended = read(0x80000001);
 
@@ -138,8 +138,7 @@ struct SavedFeatures {
   FeatureMask state, features;
 };
 constexpr SavedFeatures kSavedFeatures[] = {
-    {kAvxState, kAvx | kAvx2Level},
-    {kAvx512State, 0xC6FF00000},  // all of AVX-512
+    {kAvxState, kAvx | kAvx2Level}, {kAvx512State, 0xC6FF00000},  // all of AVX-512
 };
 
 }  // namespace

@@ -31,7 +31,7 @@ enum : FeatureMask {
   kSse41 = 1 << 6,
   kSse42 = 1 << 7,
   kAvx = 1 << 8,
-  kAvxState = 1 << 9,  // the operating system saves the registers
+  kAvxState = 1 << 9,    // the operating system saves the registers
   kAvx2Level = 1 << 15,  // with FMA, BMI1 and BMI2
   kAvx512F = 1 << 20,
   kAvx512Cd = 1 << 21,

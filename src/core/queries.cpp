@@ -39,7 +39,9 @@ void zepCpuGetInfo(const ProcessorSource& source, ZepCpuInfo* pInfo) {
   const CpuidRegisters leaf1 = source.cpuid(1, 0), leaf2 = source.cpuid(2, 0);
   const FeatureMask features = detectFeatures(source);
   const auto has = [&](FeatureMask feature) { return std::int32_t((features & feature) != 0); };
-  const auto signature = [&](int first, int bits) { return std::int32_t(leaf1.eax >> first & ((1 << bits) - 1)); };
+  const auto signature = [&](int first, int bits) {
+    return std::int32_t(leaf1.eax >> first & ((1 << bits) - 1));
+  };
   *pInfo = {.family = signature(8, 4),
             .stepping = signature(0, 4),
             .model = signature(4, 4),
@@ -189,9 +191,12 @@ static std::uint32_t x87Control(std::uint32_t abstract) {
   for (const BitPair& e : kExceptions)
     if (abstract & e.abstract) x87 |= e.x87;
   switch (abstract & 0x30000) {
-    case 0: return x87 | 0x300;
-    case 0x10000: return x87 | 0x200;
-    default: return x87;
+    case 0:
+      return x87 | 0x300;
+    case 0x10000:
+      return x87 | 0x200;
+    default:
+      return x87;
   }
 }
 

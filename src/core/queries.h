@@ -26,8 +26,8 @@ bool has64BitMode(const ProcessorSource& source);
 bool hasSeveralLogicalProcessors(const ProcessorSource& source);
 int coresPerPackage(const ProcessorSource& source);
 
-// The time-stamp counter. CPUID before it waits for what came earlier, CPUID after it holds back what follows;
-// the ordered read itself waits for earlier loads.
+// The time-stamp counter. CPUID before it waits for what came earlier, CPUID after it holds back what
+// follows; the ordered read itself waits for earlier loads.
 std::uint64_t readTimeStamp();
 std::uint64_t readTimeStampAfterCpuid();
 std::uint64_t readTimeStampBeforeCpuid();
@@ -39,7 +39,7 @@ void fillVectorRegisters();
 
 // ---- The floating-point units
 
-std::uint32_t zepResetMxcsr();  // to the defaults; returns what it was
+std::uint32_t zepResetMxcsr();                          // to the defaults; returns what it was
 std::uint32_t zepSetMxcsrRounding(std::uint32_t mode);  // bits 13 and 14; returns what MXCSR was
 std::uint32_t zepSetMxcsrMasked(std::uint32_t value, std::uint32_t mask);
 bool zepCpuHasDaz();

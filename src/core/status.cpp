@@ -8,7 +8,8 @@ struct StatusText {
   const char* text;
 };
 
-#define NAMED(name, description) {zepSts##name, "zepSts" #name ": " description}
+#define NAMED(name, description) \
+  { zepSts##name, "zepSts" #name ": " description }
 
 constexpr StatusText kStatusTexts[] = {
     NAMED(CpuNotSupportedErr, "The target CPU is not supported"),

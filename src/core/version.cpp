@@ -4,10 +4,10 @@
 
 namespace zep::ZEP_VARIANT {
 
-#define LEVEL_NAMES(domain)                                                                        \
-  {                                                                                                \
-    domain " SSE3 (v0)", domain " Lumo (v1)", domain " SSE4.2 (v2)", domain " AVX (v3)",           \
-        domain " AVX2 (v4)", domain " AVX-512F/CD/BW/DQ/VL (v5)"                                   \
+#define LEVEL_NAMES(domain)                                                              \
+  {                                                                                      \
+    domain " SSE3 (v0)", domain " Lumo (v1)", domain " SSE4.2 (v2)", domain " AVX (v3)", \
+        domain " AVX2 (v4)", domain " AVX-512F/CD/BW/DQ/VL (v5)"                         \
   }
 static constexpr const char* kImageNames[] = LEVEL_NAMES("zepIP");
 static constexpr const char* kSignalNames[] = LEVEL_NAMES("zepSP");

@@ -27,16 +27,16 @@ ZEP_WIDEN(s16, s32, cvtepi16_epi32)
 ZEP_WIDEN(u32, s64, cvtepu32_epi64)
 #undef ZEP_WIDEN
 
-#define ZEP_TO_DOUBLE(T, instruction)                                                             \
-  template <int N>                                                                                \
-  ZEP_INLINE Vec<double, N> widen(Vec<T, N> v) {                                                  \
-    using V = Vec<double, N>;                                                                     \
-    if constexpr (V::kWhole)                                                                      \
-      return V([=] { ZEP_RETURN(V::kBytes, instruction, bits(v.r)); }());                         \
-    else if constexpr (v.kBytes > 16)                                                             \
-      return {widen(lower(v)), widen(upper(v))};                                                  \
-    else                                                                                          \
-      return {typename V::Half(_mm_##instruction(bits(v.r))),                                     \
+#define ZEP_TO_DOUBLE(T, instruction)                                                                  \
+  template <int N>                                                                                     \
+  ZEP_INLINE Vec<double, N> widen(Vec<T, N> v) {                                                       \
+    using V = Vec<double, N>;                                                                          \
+    if constexpr (V::kWhole)                                                                           \
+      return V([=] { ZEP_RETURN(V::kBytes, instruction, bits(v.r)); }());                              \
+    else if constexpr (v.kBytes > 16)                                                                  \
+      return {widen(lower(v)), widen(upper(v))};                                                       \
+    else                                                                                               \
+      return {typename V::Half(_mm_##instruction(bits(v.r))),                                          \
               typename V::Half(_mm_##instruction(bits(as<u64>(zipUpper(as<u64>(v), as<u64>(v))).r)))}; \
   }
 ZEP_TO_DOUBLE(float, cvtps_pd)
@@ -49,7 +49,8 @@ ZEP_INLINE Vec<U, N> convert(Vec<T, N> v) {
   if constexpr (std::is_same_v<T, U>)
     return v;
   else if constexpr (std::is_same_v<T, s32> && std::is_same_v<U, float>)
-    return each<Vec<U, N>>([](auto x) { return __builtin_convertvector(integers(x), decltype(x)); }, as<U>(v));
+    return each<Vec<U, N>>([](auto x) { return __builtin_convertvector(integers(x), decltype(x)); },
+                           as<U>(v));
   else
     return convert<U>(widen(v));
 }
@@ -72,15 +73,15 @@ ZEP_INLINE Vec<float, N> narrow(Vec<double, N> v) {
 
 // Floating-point numbers to 32-bit integers; INT_MIN for what does not fit and for NaN. round() goes to
 // the nearest, ties to even (or as the floating-point environment says), truncate() toward zero.
-#define ZEP_TO_INTEGER(name, from_float, from_double)                                            \
-  template <int N>                                                                               \
-  ZEP_INLINE Vec<s32, N> name(Vec<float, N> v) {                                                 \
-    const auto f = [](auto x) { ZEP_RETURN(sizeof(x), from_float, x); };                         \
-    return as<s32>(each<Vec<float, N>>(f, v));                                                   \
-  }                                                                                              \
-  template <int N>                                                                               \
-  ZEP_INLINE Vec<s32, N> name(Vec<double, N> v) {                                                \
-    return narrowed<s32>(v, [](auto x) { ZEP_RETURN(sizeof(x), from_double, x); });              \
+#define ZEP_TO_INTEGER(name, from_float, from_double)                               \
+  template <int N>                                                                  \
+  ZEP_INLINE Vec<s32, N> name(Vec<float, N> v) {                                    \
+    const auto f = [](auto x) { ZEP_RETURN(sizeof(x), from_float, x); };            \
+    return as<s32>(each<Vec<float, N>>(f, v));                                      \
+  }                                                                                 \
+  template <int N>                                                                  \
+  ZEP_INLINE Vec<s32, N> name(Vec<double, N> v) {                                   \
+    return narrowed<s32>(v, [](auto x) { ZEP_RETURN(sizeof(x), from_double, x); }); \
   }
 ZEP_TO_INTEGER(round, cvtps_epi32, cvtpd_epi32)
 ZEP_TO_INTEGER(truncate, cvttps_epi32, cvttpd_epi32)
@@ -124,7 +125,8 @@ ZEP_INLINE Vec<U, N> saturate(Vec<T, N> v) {
     return {saturate<U>(lower(v)), saturate<U>(upper(v))};
   } else if constexpr (sizeof(T) == 4 && sizeof(U) == 1) {
     const auto lo = lower(v), hi = upper(v);
-    return unblock<u32, 4>(packBlocks<U>(packBlocks<s16>(lower(lo), upper(lo)), packBlocks<s16>(lower(hi), upper(hi))));
+    return unblock<u32, 4>(
+        packBlocks<U>(packBlocks<s16>(lower(lo), upper(lo)), packBlocks<s16>(lower(hi), upper(hi))));
   } else {
     return unblock<u64, 2>(packBlocks<U>(lower(v), upper(v)));
   }
@@ -153,7 +155,8 @@ ZEP_INLINE Vec<u8, N> in16Bits(F f, Vec<u8, N> a, V... more) {
       return as<s16>(shuffle(v, Vec<u8, N>(0), [](int i) { return i % 2 * N + i / 16 * 16 + i % 16 / 2; }));
     };
     const auto high = [](Vec<u8, N> v) {
-      return as<s16>(shuffle(v, Vec<u8, N>(0), [](int i) { return i % 2 * N + i / 16 * 16 + i % 16 / 2 + 8; }));
+      return as<s16>(
+          shuffle(v, Vec<u8, N>(0), [](int i) { return i % 2 * N + i / 16 * 16 + i % 16 / 2 + 8; }));
     };
     return packBlocks<u8>(f(low(a), low(more)...), f(high(a), high(more)...));
   }

@@ -38,7 +38,7 @@ constexpr int narrowest() {
 template <class F, class T, class... S>
 void mapImage(ZepRoiSize size, F f, Image<T> dst, Image<const S>... sources) {
   constexpr int kFewest = 16 / narrowest<T, S...>();
-  constexpr int kN = kLanes<T> > kFewest ? kLanes<T> : kFewest;
+  constexpr int kN = kLanes < T >> kFewest ? kLanes<T> : kFewest;
   std::ptrdiff_t width = size.width, height = size.height;
   if (dst.isPacked(width) && (sources.isPacked(width) && ...)) width *= height, height = 1;
 
@@ -46,7 +46,8 @@ void mapImage(ZepRoiSize size, F f, Image<T> dst, Image<const S>... sources) {
   const auto bytes = std::uint64_t(width * height) * (sizeof(T) + ... + sizeof(S));
   const Store how = !inPlace && streamsCopy(bytes) ? Store::streamed : Store::cached;
   for (std::ptrdiff_t y = 0; y < height; ++y)
-    mapRow<kN, kFewest>(dst.row(y), width, [&](auto at) { return f(at(sources.row(y))...); }, how);
+    mapRow<kN, kFewest>(
+        dst.row(y), width, [&](auto at) { return f(at(sources.row(y))...); }, how);
   if (how == Store::streamed) _mm_sfence();
 }
 

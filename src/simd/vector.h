@@ -69,9 +69,23 @@ ZEP_INLINE auto integers(Raw x) {
   return (decltype(x < x))x;
 }
 
-#define ZEP_OPERATOR(R, op)                                      \
-  ZEP_INLINE friend R operator op(Vec a, Vec b) {                \
-    return each<R>([](auto x, auto y) { return x op y; }, a, b); \
+// For sums and products: those of signed integers wrap around too.
+template <class Raw>
+ZEP_INLINE auto wrapping(Raw x) {
+  using T = std::remove_reference_t<decltype(x[0])>;
+  if constexpr (std::is_integral_v<T>)
+    return (Register<std::make_unsigned_t<T>, sizeof(x) / sizeof(T)>)x;
+  else
+    return x;
+}
+
+#define ZEP_ARITHMETIC(op)                                                             \
+  ZEP_INLINE friend Vec operator op(Vec a, Vec b) {                                    \
+    return each<Vec>([](auto x, auto y) { return wrapping(x) op wrapping(y); }, a, b); \
+  }
+#define ZEP_COMPARISON(op)                                       \
+  ZEP_INLINE friend M operator op(Vec a, Vec b) {                \
+    return each<M>([](auto x, auto y) { return x op y; }, a, b); \
   }
 #define ZEP_BITWISE(V, op)                                                           \
   ZEP_INLINE friend V operator op(V a, V b) {                                        \
@@ -118,16 +132,16 @@ struct Vec {
   ZEP_INLINE explicit Vec(R x) requires(kWhole && sizeof(R) == kBytes) : r((Raw)x) {}
   ZEP_INLINE Vec(Half lo, Half hi) requires(!kWhole) : r{lo, hi} {}
 
-  ZEP_OPERATOR(Vec, +)
-  ZEP_OPERATOR(Vec, -)
-  ZEP_OPERATOR(Vec, *)
-  ZEP_OPERATOR(Vec, /)
-  ZEP_OPERATOR(M, <)
-  ZEP_OPERATOR(M, >)
-  ZEP_OPERATOR(M, <=)
-  ZEP_OPERATOR(M, >=)
-  ZEP_OPERATOR(M, ==)
-  ZEP_OPERATOR(M, !=)
+  ZEP_ARITHMETIC(+)
+  ZEP_ARITHMETIC(-)
+  ZEP_ARITHMETIC(*)
+  ZEP_ARITHMETIC(/)
+  ZEP_COMPARISON(<)
+  ZEP_COMPARISON(>)
+  ZEP_COMPARISON(<=)
+  ZEP_COMPARISON(>=)
+  ZEP_COMPARISON(==)
+  ZEP_COMPARISON(!=)
   ZEP_BITWISE(Vec, &)  // floating-point numbers too
   ZEP_BITWISE(Vec, |)
   ZEP_BITWISE(Vec, ^)
@@ -138,12 +152,13 @@ struct Vec {
     return each<Vec>([n](auto x) { return x >> n; }, a);
   }
   ZEP_INLINE Vec operator-() const {
-    return each<Vec>([](auto x) { return -x; }, *this);
+    return each<Vec>([](auto x) { return -wrapping(x); }, *this);
   }
   ZEP_INLINE Vec& operator+=(Vec b) { return *this = *this + b; }
 };
 
-#undef ZEP_OPERATOR
+#undef ZEP_ARITHMETIC
+#undef ZEP_COMPARISON
 #undef ZEP_BITWISE
 
 // An operand whose type follows from another one, so that it may be a number.

@@ -16,12 +16,11 @@ namespace {
 std::map<std::pair<std::uint32_t, std::uint32_t>, CpuidRegisters> answers;
 std::uint64_t state;
 
-const ProcessorSource kSimulated = {
-    [](std::uint32_t leaf, std::uint32_t subleaf) {
-      const auto answer = answers.find({leaf, subleaf});
-      return answer == answers.end() ? CpuidRegisters{} : answer->second;
-    },
-    [] { return state; }};
+const ProcessorSource kSimulated = {[](std::uint32_t leaf, std::uint32_t subleaf) {
+                                      const auto answer = answers.find({leaf, subleaf});
+                                      return answer == answers.end() ? CpuidRegisters{} : answer->second;
+                                    },
+                                    [] { return state; }};
 
 CpuidRegisters firstLeaf(std::uint32_t lastLeaf, const char* maker = "GenuineTavik") {
   CpuidRegisters r{lastLeaf, 0, 0, 0};
@@ -31,8 +30,10 @@ CpuidRegisters firstLeaf(std::uint32_t lastLeaf, const char* maker = "GenuineTav
   return r;
 }
 
-constexpr std::uint32_t kSseToFma = 1 << 0 | 1 << 9 | 1 << 12 | 1 << 19 | 1 << 20, kOsxsave = 1 << 27, kHasAvx = 1 << 28;
-constexpr std::uint32_t kHasAvx2 = 1 << 3 | 1 << 5 | 1 << 8, kHasAvx512 = 1u << 16 | 1u << 17 | 1u << 28 | 1u << 30 | 1u << 31;
+constexpr std::uint32_t kSseToFma = 1 << 0 | 1 << 9 | 1 << 12 | 1 << 19 | 1 << 20, kOsxsave = 1 << 27,
+                        kHasAvx = 1 << 28;
+constexpr std::uint32_t kHasAvx2 = 1 << 3 | 1 << 5 | 1 << 8,
+                        kHasAvx512 = 1u << 16 | 1u << 17 | 1u << 28 | 1u << 30 | 1u << 31;
 
 TEST(Processor, ChoosesWhatProcessorAndSystemAllow) {
   struct Case {
@@ -50,7 +51,8 @@ TEST(Processor, ChoosesWhatProcessorAndSystemAllow) {
       {"AVX2", 7, all, kHasAvx2, 0x7, 4, zepStsNoErr},
       {"AVX2 that leaf 7 cannot tell of", 4, all, kHasAvx2, 0x7, 3, zepStsNoErr},
       {"AVX2 without its state", 7, all, kHasAvx2, 0x3, 2, zepStsFeatureNotSupported},
-      {"AVX2 on a system that saves nothing", 7, kSseToFma | kHasAvx, kHasAvx2, 0x7, 2, zepStsFeatureNotSupported},
+      {"AVX2 on a system that saves nothing", 7, kSseToFma | kHasAvx, kHasAvx2, 0x7, 2,
+       zepStsFeatureNotSupported},
       {"AVX-512 without its state", 7, all, kHasAvx2 | kHasAvx512, 0x7, 4, zepStsFeatureNotSupported},
       {"AVX-512 without AVX2", 7, all, kHasAvx512, 0xE7, 3, zepStsFeaturesCombination},
   };
@@ -92,13 +94,16 @@ TEST(Processor, ChoosesWhatIsRequested) {
 }
 
 // A description of a cache as CPUID leaf 4 gives it, with lines of 64 bytes and 16 ways.
-CpuidRegisters cache(std::uint32_t type, std::uint32_t bytes) { return {type, 15 << 22 | 63, bytes / 1024 - 1, 0}; }
+CpuidRegisters cache(std::uint32_t type, std::uint32_t bytes) {
+  return {type, 15 << 22 | 63, bytes / 1024 - 1, 0};
+}
 
 TEST(Cache, IsTheLargestOneForData) {
   const CpuidRegisters data = cache(1, 32 << 10), instructions = cache(2, 64 << 20);
   const CpuidRegisters second = cache(3, 1 << 20), third = cache(3, 16 << 20);
 
-  answers = {{{0, 0}, firstLeaf(4)}, {{4, 0}, data}, {{4, 1}, instructions}, {{4, 2}, second}, {{4, 3}, third}};
+  answers = {
+      {{0, 0}, firstLeaf(4)}, {{4, 0}, data}, {{4, 1}, instructions}, {{4, 2}, second}, {{4, 3}, third}};
   CacheInfo info = readCaches(kSimulated);
   EXPECT_EQ(info.size, 16777216);
   EXPECT_EQ(info.status, zepStsNoErr);

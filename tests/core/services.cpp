@@ -35,7 +35,8 @@ TEST(Status, HasAText) {
   EXPECT_STREQ(zepGetStatusString(zepStsNoErr), "zepStsNoErr: No errors");
   EXPECT_STREQ(zepGetStatusString(20), "zepStsNonTavikCpu: The target CPU is not Genuine Tavik");
   EXPECT_STREQ(zepGetStatusString(-9700), "Error at loading of %s library");
-  for (int unknown : {-1, 6, 54, -2147483647}) EXPECT_STREQ(zepGetStatusString(unknown), zepGetStatusString(-216));
+  for (int unknown : {-1, 6, 54, -2147483647})
+    EXPECT_STREQ(zepGetStatusString(unknown), zepGetStatusString(-216));
 }
 
 TEST(Version, NamesTheVariantThatRuns) {
@@ -56,7 +57,8 @@ namespace zep {
 
 TEST(FloatingPoint, IsTheCallersAgainAfterwards) {
   const std::uint32_t ours = getMxcsr();
-  const std::uint32_t callers = 0x6041;  // toward zero, denormals are zero, exceptions unmasked and one raised
+  const std::uint32_t callers =
+      0x6041;  // toward zero, denormals are zero, exceptions unmasked and one raised
   loadMxcsr(callers);
   volatile float zero = 0;
   volatile float result;

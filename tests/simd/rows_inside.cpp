@@ -37,10 +37,11 @@ TEST(MapImage, ReachesEveryPixelAndNoOther) {
   testImages<float, float>([](auto a, auto b) { return a - b; }, [](float a, float b) { return a - b; });
   testImages<u8, float>([](auto a, auto b) { return convert<float>(a) - convert<float>(b); },
                         [](int a, int b) { return float(a - b); });
-  testImages<s32, u8>([](auto a, auto b) { return saturate<u8>(max(a, b)); }, [](s32 a, s32 b) {
-    const s32 most = a > b ? a : b;
-    return u8(most < 0 ? 0 : most > 255 ? 255 : most);
-  });
+  testImages<s32, u8>([](auto a, auto b) { return saturate<u8>(max(a, b)); },
+                      [](s32 a, s32 b) {
+                        const s32 most = a > b ? a : b;
+                        return u8(most < 0 ? 0 : most > 255 ? 255 : most);
+                      });
 }
 
 TEST(MapImage, WorksInPlaceAtEveryAddress) {
@@ -49,9 +50,11 @@ TEST(MapImage, WorksInPlaceAtEveryAddress) {
       std::vector<u8> pixels(500);
       for (int i = 0; i < 500; ++i) pixels[i] = u8(i * 7);
       const Image<u8> image{pixels.data() + offset, 0};
-      mapImage({width, 1}, [](auto x) { return x + 1; }, image, Image<const u8>{image.first, 0});
+      mapImage(
+          {width, 1}, [](auto x) { return x + 1; }, image, Image<const u8>{image.first, 0});
       for (int i = 0; i < 500; ++i)
-        ASSERT_EQ(pixels[i], u8(i * 7 + (i >= offset && i < offset + width))) << offset << ' ' << width << ' ' << i;
+        ASSERT_EQ(pixels[i], u8(i * 7 + (i >= offset && i < offset + width)))
+            << offset << ' ' << width << ' ' << i;
     }
 }
 
@@ -60,7 +63,8 @@ TEST(MapImage, TakesAnyStep) {
   for (int i = 0; i < 12; ++i) pixels[i] = float(i);
   const auto same = [](auto x) { return x; };
   std::vector<float> result(12);
-  mapImage({4, 3}, same, Image<float>{result.data() + 8, -16}, Image<const float>{pixels.data(), 16});  // upward
+  mapImage({4, 3}, same, Image<float>{result.data() + 8, -16},
+           Image<const float>{pixels.data(), 16});  // upward
   EXPECT_EQ(result, (std::vector<float>{8, 9, 10, 11, 4, 5, 6, 7, 0, 1, 2, 3}));
   mapImage({4, 3}, same, Image<float>{result.data(), 16}, Image<const float>{pixels.data(), 0});
   EXPECT_EQ(result, (std::vector<float>{0, 1, 2, 3, 0, 1, 2, 3, 0, 1, 2, 3}));
@@ -72,7 +76,8 @@ TEST(MapRow, GivesTheSamePastTheCaches) {
     for (int i = 0; i < 1000; ++i) from[i] = u8(i * 11);
     auto* const source = reinterpret_cast<const float*>(from.data() + 3);
     auto* const row = reinterpret_cast<float*>(to.data() + offset);  // also where a float does not belong
-    mapRow<kLanes<float>, 4>(row, 201, [=](auto at) { return at(source); }, Store::streamed);
+    mapRow<kLanes<float>, 4>(
+        row, 201, [=](auto at) { return at(source); }, Store::streamed);
     _mm_sfence();
     for (int i = 0; i < 1000; ++i)
       ASSERT_EQ(to[i], i >= offset && i < offset + 804 ? from[i - offset + 3] : 9) << offset << ' ' << i;

@@ -27,12 +27,12 @@ void lanewise(const char* name, F f, M model) {
   }
 }
 // The same for halves, single registers and several registers.
-#define LANEWISE(T, vectors, expected)                                                        \
-  lanewise<16 / sizeof(T), T>(                                                               \
-      #vectors " of " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },           \
-      [](T a, [[maybe_unused]] T b) { return expected; });                                    \
-  lanewise<128 / sizeof(T), T>(                                                              \
-      #vectors " of many " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },      \
+#define LANEWISE(T, vectors, expected)                                                  \
+  lanewise<16 / sizeof(T), T>(                                                          \
+      #vectors " of " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },      \
+      [](T a, [[maybe_unused]] T b) { return expected; });                              \
+  lanewise<128 / sizeof(T), T>(                                                         \
+      #vectors " of many " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; }, \
       [](T a, [[maybe_unused]] T b) { return expected; })
 
 template <class T>
@@ -111,9 +111,9 @@ TEST(Vector, MinAndMaxReturnTheSecondOperandForNan) {
 }
 
 // To and from a type with N lanes of the source.
-#define CONVERTS(N, T, vectors, expected)                                                  \
-  lanewise<N, T>(                                                                         \
-      #vectors " of " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; },        \
+#define CONVERTS(N, T, vectors, expected)                                          \
+  lanewise<N, T>(                                                                  \
+      #vectors " of " #T, [](auto a, [[maybe_unused]] auto b) { return vectors; }, \
       [](T a, [[maybe_unused]] T b) { return expected; })
 
 TEST(Vector, ConvertsToWiderTypes) {
@@ -211,9 +211,9 @@ void testPlaces() {
   for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], a[N - 1 - i]) << N << " lanes";
   if constexpr (Vec<T, N>::kWhole) {
     store(results, zipLower(load<N>(a), load<N>(b)));
-    for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], (i % 2 ? b : a)[i / 2]);
+    for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], i % 2 ? b[i / 2] : a[i / 2]);
     store(results, zipUpper(load<N>(a), load<N>(b)));
-    for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], (i % 2 ? b : a)[N / 2 + i / 2]);
+    for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], i % 2 ? b[N / 2 + i / 2] : a[N / 2 + i / 2]);
   }
   // Partial loads and stores touch nothing else.
   for (int count = 0; count <= N; ++count) {
@@ -222,7 +222,7 @@ void testPlaces() {
     for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], i < count ? a[i] : T(0));
     std::copy_n(b, N, results);
     store(results, load<N>(a), count);
-    for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], (i < count ? a : b)[i]);
+    for (int i = 0; i < N; ++i) ASSERT_EQ(results[i], i < count ? a[i] : b[i]);
   }
 }
 

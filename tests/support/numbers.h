@@ -15,7 +15,8 @@ class Numbers {
   T any() {
     using Limits = std::numeric_limits<T>;
     const T special[] = {0, 1, Limits::lowest(), Limits::max(), T(-1), Limits::infinity()};
-    if (const std::uint32_t x = generator(); x % 16 == 0) return special[x / 16 % (std::is_integral_v<T> ? 5 : 6)];
+    if (const std::uint32_t x = generator(); x % 16 == 0)
+      return special[x / 16 % (std::is_integral_v<T> ? 5 : 6)];
     if constexpr (std::is_floating_point_v<T>)
       return T(std::int32_t(generator())) * T(1.0 / (std::uint64_t{1} << generator() % 48));
     else

@@ -1,7 +1,0 @@
-#!/bin/sh
-# leaks.sh <variant> <object>...: every function that the linker may merge with others of its name belongs
-# to the variant. Otherwise all variants could end up with the copy of the highest, which an old processor
-# cannot run.
-variant=$1
-shift
-! nm -C "$@" | grep -E '^[0-9a-f]* [uVvWw] ' | grep -E '^[0-9a-f]+ ' | grep -v "zep::$variant::"

@@ -1,0 +1,7 @@
+#!/bin/sh
+# shares_nothing.sh <variant> <object>...: every function that the linker may merge with others of its name
+# belongs to the variant. Otherwise all variants could end up with the copy of the highest one, which an old
+# processor cannot run.
+variant=$1
+shift
+! nm -C "$@" | grep -E '^[0-9a-f]+ [uVvWw] ' | grep -v "zep::$variant::"
