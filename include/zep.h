@@ -201,7 +201,28 @@ ZEP_API float* zepsMalloc_32f(int32_t len);
 ZEP_API Zep32fc* zepsMalloc_32fc(int32_t len);
 ZEP_API void zepsFree(void* pointer);
 
-/* ---- Memory: copy, set */
+/* ---- Copy and set. With M only the pixels whose mask byte is not zero. */
+
+ZEP_API ZepStatus zepiCopy_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                  ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiCopy_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiCopy_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiCopy_32f_C1MR(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                    ZepRoiSize roiSize, const uint8_t* pMask, int maskStep);
+
+ZEP_API ZepStatus zepiSet_8u_C1R(uint8_t value, uint8_t* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSet_16u_C1R(uint16_t value, uint16_t* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSet_32f_C1R(float value, float* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSet_8u_C1MR(uint8_t value, uint8_t* pDst, int dstStep, ZepRoiSize roiSize,
+                                  const uint8_t* pMask, int maskStep);
+ZEP_API ZepStatus zepiSet_16u_C1MR(uint16_t value, uint16_t* pDst, int dstStep, ZepRoiSize roiSize,
+                                   const uint8_t* pMask, int maskStep);
+ZEP_API ZepStatus zepiSet_32f_C1MR(float value, float* pDst, int dstStep, ZepRoiSize roiSize,
+                                   const uint8_t* pMask, int maskStep);
+
+ZEP_API ZepStatus zepsSet_32f(float val, float* pDst, int len);
 
 /* ---- Mirror and transpose */
 

@@ -1,34 +1,60 @@
-// Copies and fills that the families share. Pixels move as they are: no bit of a NaN changes.
+// Copies and fills. Pixels move as they are: no bit of a NaN changes.
 #pragma once
 
 #include "simd/images.h"
 
 namespace zep::ZEP_VARIANT {
 
-// An unsigned integer as wide as T: pixels that are moved, not calculated with.
-template <class T>
-using BitsOf = std::conditional_t<sizeof(T) == 1, u8, std::conditional_t<sizeof(T) == 2, u16, u32>>;
+// Source and destination may be the same, but must not overlap otherwise.
+void copyBytes(Size size, Image<const char> src, Image<char> dst);
 
 template <class T>
-Image<BitsOf<T>> pixelBits(Image<T> image) {
+void copyImage(Size size, Image<const T> src, Image<T> dst) {
+  copyBytes({size.width * std::ptrdiff_t(sizeof(T)), size.height},
+            {reinterpret_cast<const char*>(src.first), src.step},
+            {reinterpret_cast<char*>(dst.first), dst.step});
+}
+
+// Integers as wide as T: pixels that are moved, not calculated with.
+template <class T>
+using BitsOf = std::conditional_t<sizeof(T) == 1, u8, std::conditional_t<sizeof(T) == 2, s16, s32>>;
+
+template <class T>
+BitsOf<T> bitsOf(T value) {
+  BitsOf<T> bits;
+  __builtin_memcpy(&bits, &value, sizeof(T));
+  return bits;
+}
+template <class T>
+Image<BitsOf<T>> bitsOf(Image<T> image) {
   return {reinterpret_cast<BitsOf<T>*>(image.first), image.step};
 }
 template <class T>
-Image<const BitsOf<T>> pixelBits(Image<const T> image) {
+Image<const BitsOf<T>> bitsOf(Image<const T> image) {
   return {reinterpret_cast<const BitsOf<T>*>(image.first), image.step};
 }
 
-template <class T>
-void copyImage(ZepRoiSize size, Image<const T> src, Image<T> dst) {
-  mapImage(size, [](auto x) { return x; }, pixelBits(dst), pixelBits(src));
+// f(at) gives what stands in every row.
+template <class F, class T>
+void fillRows(Size size, F f, Image<T> dst) {
+  if (dst.isPacked(size)) size = {size.width * size.height, 1};
+  const bool streams = streamsFill(size.width * size.height * sizeof(T));
+  mapRows<>(
+      size, [&](auto at, std::ptrdiff_t) { return f(at); }, dst, streams ? Store::streamed : Store::cached);
 }
 
 template <class T>
-void fillImage(ZepRoiSize size, T value, Image<T> dst) {
-  BitsOf<T> pixel;
-  __builtin_memcpy(&pixel, &value, sizeof(T));
-  for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    mapRow(pixelBits(dst).row(y), size.width, [=](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); });
+void fillImage(Size size, T value, Image<T> dst) {
+  const auto pixel = bitsOf(value);
+  fillRows(
+      size, [=](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); }, bitsOf(dst));
+}
+
+// The same with pixels of K numbers.
+template <class T, int K>
+void fillImage(Size size, const Cycle<T, K>& pixel, Image<T> dst) {
+  fillRows(
+      {size.width * K, size.height}, [&](auto at) { return at(pixel); }, dst);
 }
 
 }  // namespace zep::ZEP_VARIANT

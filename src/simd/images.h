@@ -7,6 +7,14 @@
 
 namespace zep::ZEP_VARIANT {
 
+// In pixels. Rows may be longer than the sizes of the public functions say.
+struct Size {
+  std::ptrdiff_t width, height;
+
+  constexpr Size(std::ptrdiff_t width, std::ptrdiff_t height) : width(width), height(height) {}
+  constexpr Size(ZepRoiSize size) : width(size.width), height(size.height) {}
+};
+
 // An image: its first pixel, and the bytes from one row to the next, which may be zero or negative.
 template <class T>
 struct Image {
@@ -16,8 +24,12 @@ struct Image {
   T* row(std::ptrdiff_t y) const {
     return reinterpret_cast<T*>(reinterpret_cast<std::uintptr_t>(first) + y * step);
   }
-  bool isPacked(std::ptrdiff_t width) const { return step == width * std::ptrdiff_t(sizeof(T)); }
+  // Whether the rows follow each other without a gap.
+  bool isPacked(Size size) const { return step == size.width * std::ptrdiff_t(sizeof(T)); }
 };
+
+constexpr int smallest(int a) { return a; }
+constexpr int smallest(int a, int b, auto... more) { return smallest(a < b ? a : b, more...); }
 
 // What nearly every operation refuses first: null pointers, then an empty image.
 template <class... T>
@@ -27,28 +39,27 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
   return zepStsNoErr;
 }
 
-template <class... T>
-constexpr int narrowest() {
-  int bytes = 16;
-  ((bytes = int(sizeof(T)) < bytes ? int(sizeof(T)) : bytes), ...);
-  return bytes;
+// Lets mapRow() calculate the rows of dst: f(at, y) gives row y. As many lanes at a time as a register of
+// dst has, and more where the sources need them.
+template <class... S, class F, class T>
+void mapRows(Size size, F f, Image<T> dst, Store how) {
+  constexpr int kFewest = 16 / smallest(int(sizeof(T)), int(sizeof(S))...);
+  constexpr int kN = kLanes < T >> kFewest ? kLanes<T> : kFewest;
+  for (std::ptrdiff_t y = 0; y < size.height; ++y)
+    mapRow<kN, kFewest>(
+        dst.row(y), size.width, [&](auto at) { return f(at, y); }, how);
+  if (how == Store::streamed) _mm_sfence();
 }
 
 // dst = f(sources), pixel by pixel; dst may be one of the sources. f takes vectors and gives one.
 template <class F, class T, class... S>
-void mapImage(ZepRoiSize size, F f, Image<T> dst, Image<const S>... sources) {
-  constexpr int kFewest = 16 / narrowest<T, S...>();
-  constexpr int kN = kLanes < T >> kFewest ? kLanes<T> : kFewest;
-  std::ptrdiff_t width = size.width, height = size.height;
-  if (dst.isPacked(width) && (sources.isPacked(width) && ...)) width *= height, height = 1;
-
+void mapImage(Size size, F f, Image<T> dst, Image<S>... sources) {
+  if (dst.isPacked(size) && (sources.isPacked(size) && ...)) size = {size.width * size.height, 1};
   const bool inPlace = ((static_cast<const void*>(sources.first) == dst.first) || ...);
-  const auto bytes = std::uint64_t(width * height) * (sizeof(T) + ... + sizeof(S));
-  const Store how = !inPlace && streamsCopy(bytes) ? Store::streamed : Store::cached;
-  for (std::ptrdiff_t y = 0; y < height; ++y)
-    mapRow<kN, kFewest>(
-        dst.row(y), width, [&](auto at) { return f(at(sources.row(y))...); }, how);
-  if (how == Store::streamed) _mm_sfence();
+  const bool streams = !inPlace && streamsCopy(size.width * size.height * (sizeof(T) + ... + sizeof(S)));
+  mapRows<S...>(
+      size, [&](auto at, std::ptrdiff_t y) { return f(at(sources.row(y))...); }, dst,
+      streams ? Store::streamed : Store::cached);
 }
 
 }  // namespace zep::ZEP_VARIANT

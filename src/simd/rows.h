@@ -5,6 +5,16 @@
 
 namespace zep::ZEP_VARIANT {
 
+// A row of K numbers over and over, such as one constant for each of the interleaved channels.
+template <class T, int K>
+struct Cycle {
+  T row[K + 64 / sizeof(T)];  // whole vectors from every one of the numbers on
+  explicit Cycle(const T* numbers) {
+    __builtin_memcpy(row, numbers, K * sizeof(T));
+    for (int i = K; i < int(sizeof(row) / sizeof(T)); ++i) row[i] = row[i - K];
+  }
+};
+
 // N elements of a row, from the i-th on. at(p) is what p holds there.
 template <int N>
 struct Whole {
@@ -13,6 +23,10 @@ struct Whole {
   template <class T>
   ZEP_INLINE auto operator()(const T* p) const {
     return load<N>(p + i);
+  }
+  template <class T, int K>
+  ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
+    return load<N>(cycle.row + std::size_t(i) % K);
   }
 };
 
@@ -25,6 +39,10 @@ struct Rest {
   template <class T>
   ZEP_INLINE auto operator()(const T* p) const {
     return load<N>(p + i, count);
+  }
+  template <class T, int K>
+  ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
+    return load<N>(cycle.row + std::size_t(i) % K);
   }
 };
 

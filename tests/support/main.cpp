@@ -1,25 +1,17 @@
-// Runs the tests of a program at one processor variant: the one that ZEP_VARIANT names, or the best here.
+// Runs the tests of a program at the variant that ZEP_VARIANT names, or at the best one here.
 #include <gtest/gtest.h>
 
 #include <cstdio>
-#include <cstdlib>
 
 #ifdef _WIN32
 #include <windows.h>
 #endif
 
-#include "core/dispatch.h"
-#include "zep.h"
-
-static constexpr int kSkipped = 77;  // as tests/CMakeLists.txt says
+#include "support/wanted_variant.h"
 
 // Before any static object of a test that is compiled for a higher variant comes to life.
 [[gnu::constructor(101)]] static void chooseVariant() {
-  zepInit();
-  const char* wanted = std::getenv("ZEP_VARIANT");
-  if (!wanted) return;
-  if (std::atoi(wanted) > zep::variant) std::_Exit(kSkipped);
-  zep::variant = std::atoi(wanted);
+  if (!useWantedVariant()) std::_Exit(kSkipped);
 }
 
 int main(int argc, char** argv) {

@@ -1,0 +1,111 @@
+// One line measures a routine:
+//
+//   ROUTINE(zepiAdd_32f_C1R, (In<float> a, In<float> b, Out<float> sum),
+//           a.data, a.step, b.data, b.step, sum.data, sum.step, sum.size);
+//
+// The parameters say what the routine reads and writes. It runs on rows that fit the first-level cache, on a
+// full-HD picture and on 64 MB, each time beside a plain copy of as many bytes: both suffer from the same
+// noise, so their ratio holds on a busy machine.
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "zep.h"
+
+enum class Use { read, written, both };
+
+// An image of T that a routine gets. A signal is an image of one row: data and length.
+template <class T, Use kUse>
+struct Operand {
+  using Pixel = T;
+  static constexpr int kBytesMoved = sizeof(T) * (kUse == Use::both ? 2 : 1);
+
+  T* data;
+  int step;
+  ZepRoiSize size;
+  int length;  // all pixels
+};
+template <class T>
+using In = Operand<T, Use::read>;
+template <class T>
+using Out = Operand<T, Use::written>;
+template <class T>
+using InOut = Operand<T, Use::both>;
+
+// Memory for images that do not lie at the same place of their pages, as those of a program would not.
+class Pictures {
+ public:
+  ~Pictures() {
+    for (void* picture : pictures) std::free(picture);
+  }
+  template <class O>
+  O make(ZepRoiSize size) {
+    using T = typename O::Pixel;
+    const std::size_t bytes = sizeof(T) * size.width * size.height, shift = 64 * 5 * (pictures.size() + 1);
+    auto* const memory = static_cast<char*>(std::aligned_alloc(4096, (bytes + shift + 4095) / 4096 * 4096));
+    pictures.push_back(memory);
+    auto* const data = reinterpret_cast<T*>(memory + shift);
+    for (int i = 0; i < size.width * size.height; ++i) data[i] = T(i % 251);
+    return {data, int(size.width * sizeof(T)), size, size.width * size.height};
+  }
+
+ private:
+  std::vector<void*> pictures;
+};
+
+inline double secondsOf(const auto& f, int times) {
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < times; ++i) f();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+template <class... O>
+void measure(benchmark::State& state, void (*routine)(O...), ZepRoiSize size) {
+  Pictures pictures;
+  const std::tuple<O...> operands{pictures.make<O>(size)...};
+  const std::size_t bytes = std::size_t(size.width) * size.height * (O::kBytesMoved + ...);
+  std::vector<char> from(bytes / 2 + 1, 1), to(bytes / 2 + 1);
+  const auto run = [&] { std::apply(routine, operands); };
+  const auto copy = [&] {
+    std::memcpy(to.data(), from.data(), bytes / 2);
+    benchmark::ClobberMemory();
+  };
+
+  run();  // to have the pages and the caches ready
+  const int times = int(1 + 1e-5 / secondsOf(run, 1)), copies = int(1 + 1e-5 / secondsOf(copy, 1));
+  double routineSeconds = 1, copySeconds = 1;  // the best that was seen: noise only ever adds
+  for (auto _ : state) {
+    copySeconds = std::min(copySeconds, secondsOf(copy, copies) / copies);
+    routineSeconds = std::min(routineSeconds, secondsOf(run, times) / times);
+  }
+  state.counters["GB/s"] = 1e-9 * double(bytes) / routineSeconds;
+  state.counters["copy"] = copySeconds / routineSeconds;  // 1: as fast as the copy
+}
+
+template <class... O>
+bool registerRoutine(const char* name, void (*routine)(O...)) {
+  constexpr int kWidest = std::max({int(sizeof(typename O::Pixel))...});
+  struct Setting {
+    const char* label;
+    ZepRoiSize size;
+    int rounds;
+  };
+  for (const Setting& s : {Setting{"L1", {4096 / kWidest, 1}, 300}, Setting{"HD", {1920, 1080}, 30},
+                           Setting{"64MB", {8192, 8192 / kWidest}, 5}})
+    benchmark::RegisterBenchmark((std::string(name) + "/" + s.label).c_str(), [=](benchmark::State& state) {
+      measure(state, routine, s.size);
+    })->Iterations(s.rounds);
+  return true;
+}
+
+#define ROUTINE(name, operands, ...)                   \
+  static const bool measures_##name = registerRoutine( \
+      #name, +[] operands { name(__VA_ARGS__); })

@@ -1,0 +1,10 @@
+// Measures the routines at the variant that ZEP_VARIANT names, or at the best one here.
+#include <benchmark/benchmark.h>
+
+#include "support/wanted_variant.h"
+
+int main(int argc, char** argv) {
+  if (!useWantedVariant()) return kSkipped;
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}
