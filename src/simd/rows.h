@@ -46,6 +46,16 @@ struct Rest {
   }
 };
 
+// The lanes that have an element, as a mask for lanes of T.
+template <class T, int N>
+ZEP_INLINE Mask<T, N> present(Whole<N>) {
+  return Vec<T, N>(0) == 0;
+}
+template <class T, int N>
+ZEP_INLINE Mask<T, N> present(Rest<N> at) {
+  return laneNumbers<Vec<T, N>>() < T(at.count);
+}
+
 enum class Store { cached, streamed };  // streamed: past the caches, to be followed by a fence
 
 // dst[0 .. n) = f. f(at) computes as many elements as at.kCount says from the rows that it reads through
@@ -80,9 +90,10 @@ void mapRow(T* dst, std::ptrdiff_t n, F f) {
   mapRow<kLanes<T>, 16 / sizeof(T)>(dst, n, f);
 }
 
-// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like.
+// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like. Inlined, so that
+// the sums stay in registers.
 template <int N, class F>
-[[gnu::flatten]] void scanRow(std::ptrdiff_t n, F f) {
+ZEP_INLINE void scanRow(std::ptrdiff_t n, F f) {
   std::ptrdiff_t i = 0;
   for (; i <= n - N; i += N) f(Whole<N>{i});
   if (i < n) f(Rest<N>{i, int(n - i)});
