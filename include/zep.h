@@ -224,7 +224,29 @@ ZEP_API ZepStatus zepiSet_32f_C1MR(float value, float* pDst, int dstStep, ZepRoi
 
 ZEP_API ZepStatus zepsSet_32f(float val, float* pDst, int len);
 
-/* ---- Mirror and transpose */
+/* ---- Mirror and transpose
+ *
+ * Flips: 0 upside down, 1 left to right, 2 both, 3 about the main diagonal, 4 about the other one (3 and 4
+ * not in place). The size is that of the destination when mirrored, that of the source when transposed; a
+ * square image may be transposed in place. */
+
+ZEP_API ZepStatus zepiMirror_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                    ZepRoiSize roiSize, int flip);
+ZEP_API ZepStatus zepiMirror_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                     ZepRoiSize roiSize, int flip);
+ZEP_API ZepStatus zepiMirror_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                     ZepRoiSize roiSize, int flip);
+
+ZEP_API ZepStatus zepiMirror_8u_C1IR(uint8_t* pImage, int imageStep, ZepRoiSize roiSize, int flip);
+ZEP_API ZepStatus zepiMirror_16u_C1IR(uint16_t* pImage, int imageStep, ZepRoiSize roiSize, int flip);
+ZEP_API ZepStatus zepiMirror_32f_C1IR(float* pImage, int imageStep, ZepRoiSize roiSize, int flip);
+
+ZEP_API ZepStatus zepiTranspose_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                       ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiTranspose_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                        ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiTranspose_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                        ZepRoiSize roiSize);
 
 /* ---- Conversion */
 

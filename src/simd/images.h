@@ -24,6 +24,7 @@ struct Image {
   T* row(std::ptrdiff_t y) const {
     return reinterpret_cast<T*>(reinterpret_cast<std::uintptr_t>(first) + y * step);
   }
+  Image from(std::ptrdiff_t x, std::ptrdiff_t y) const { return {row(y) + x, step}; }
   // Whether the rows follow each other without a gap.
   bool isPacked(Size size) const { return step == size.width * std::ptrdiff_t(sizeof(T)); }
 };

@@ -15,7 +15,8 @@ struct Cycle {
   }
 };
 
-// N elements of a row, from the i-th on. at(p) is what p holds there.
+// N elements of a row, from the i-th on. at(p) is what p holds there; at.backward(end) what stands before
+// `end`, from there to the front.
 template <int N>
 struct Whole {
   static constexpr int kCount = N;
@@ -27,6 +28,10 @@ struct Whole {
   template <class T, int K>
   ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
     return load<N>(cycle.row + std::size_t(i) % K);
+  }
+  template <class T>
+  ZEP_INLINE auto backward(const T* end) const {
+    return reverse(load<N>(end - i - N));
   }
 };
 
@@ -43,6 +48,10 @@ struct Rest {
   template <class T, int K>
   ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
     return load<N>(cycle.row + std::size_t(i) % K);
+  }
+  template <class T>
+  ZEP_INLINE auto backward(const T* end) const {
+    return reverse(loadHigh<N>(end - i - count, count));
   }
 };
 
