@@ -52,15 +52,26 @@ void mapRows(Size size, F f, Image<T> dst, Store how) {
   if (how == Store::streamed) _mm_sfence();
 }
 
+// How to go over images pixel by pixel: as one long row where no rows have gaps, and past the caches where
+// source and destination together fill them. An image in place is in the caches already.
+struct Passage {
+  Size size;
+  Store how;
+};
+template <class T, class... S>
+Passage passOver(Size size, Image<T> dst, Image<S>... sources) {
+  const bool inPlace = ((static_cast<const void*>(sources.first) == dst.first) || ...);
+  const bool streams = !inPlace && streamsCopy(size.width * size.height * (sizeof(T) + ... + sizeof(S)));
+  if (dst.isPacked(size) && (sources.isPacked(size) && ...)) size = {size.width * size.height, 1};
+  return {size, streams ? Store::streamed : Store::cached};
+}
+
 // dst = f(sources), pixel by pixel; dst may be one of the sources. f takes vectors and gives one.
 template <class F, class T, class... S>
 void mapImage(Size size, F f, Image<T> dst, Image<S>... sources) {
-  if (dst.isPacked(size) && (sources.isPacked(size) && ...)) size = {size.width * size.height, 1};
-  const bool inPlace = ((static_cast<const void*>(sources.first) == dst.first) || ...);
-  const bool streams = !inPlace && streamsCopy(size.width * size.height * (sizeof(T) + ... + sizeof(S)));
+  const Passage passage = passOver(size, dst, sources...);
   mapRows<S...>(
-      size, [&](auto at, std::ptrdiff_t y) { return f(at(sources.row(y))...); }, dst,
-      streams ? Store::streamed : Store::cached);
+      passage.size, [&](auto at, std::ptrdiff_t y) { return f(at(sources.row(y))...); }, dst, passage.how);
 }
 
 }  // namespace zep::ZEP_VARIANT
