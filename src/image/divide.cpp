@@ -30,10 +30,12 @@ ZepStatus zepiDiv_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, 
     return select(isZero, divideByZero(divisor, dividend), quotient);
   };
   const Passage passage = passOver(roiSize, quotients, divisors, dividends);
-  mapRows<>(
-      passage.size,
-      [&](auto at, std::ptrdiff_t y) { return divide(at(divisors.row(y), 1.f), at(dividends.row(y))); },
-      quotients, passage.how);
+  const auto kernelOf = [=](std::ptrdiff_t y) {
+    return [=, divisors = divisors.row(y), dividends = dividends.row(y)](auto at) {
+      return divide(at(divisors, 1.f), at(dividends));
+    };
+  };
+  mapRows<>(passage.size, kernelOf, quotients, passage.how);
   return status;
 }
 

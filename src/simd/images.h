@@ -40,15 +40,15 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
   return zepStsNoErr;
 }
 
-// Lets mapRow() calculate the rows of dst: f(at, y) gives row y. As many lanes at a time as a register of
-// dst has, and more where the sources need them.
+// Lets mapRow() calculate the rows of dst: kernelOf(y) is the kernel of row y, which should hold what it
+// needs by value, as nothing else stays in registers. As many lanes at a time as a register of dst has, and
+// more where the sources need them.
 template <class... S, class F, class T>
-void mapRows(Size size, F f, Image<T> dst, Store how) {
+void mapRows(Size size, F kernelOf, Image<T> dst, Store how) {
   constexpr int kFewest = 16 / smallest(int(sizeof(T)), int(sizeof(S))...);
   constexpr int kN = kLanes < T >> kFewest ? kLanes<T> : kFewest;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    mapRow<kN, kFewest>(
-        dst.row(y), size.width, [&](auto at) { return f(at, y); }, how);
+    mapRow<kN, kFewest>(dst.row(y), size.width, kernelOf(y), how);
   if (how == Store::streamed) _mm_sfence();
 }
 
@@ -70,8 +70,10 @@ Passage passOver(Size size, Image<T> dst, Image<S>... sources) {
 template <class F, class T, class... S>
 void mapImage(Size size, F f, Image<T> dst, Image<S>... sources) {
   const Passage passage = passOver(size, dst, sources...);
-  mapRows<S...>(
-      passage.size, [&](auto at, std::ptrdiff_t y) { return f(at(sources.row(y))...); }, dst, passage.how);
+  const auto kernelOf = [=](std::ptrdiff_t y) {
+    return [f, ... row = sources.row(y)](auto at) { return f(at(row)...); };
+  };
+  mapRows<S...>(passage.size, kernelOf, dst, passage.how);
 }
 
 }  // namespace zep::ZEP_VARIANT
