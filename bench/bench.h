@@ -98,7 +98,7 @@ bool registerRoutine(const char* name, void (*routine)(O...)) {
     ZepRoiSize size;
     int rounds;
   };
-  for (const Setting& s : {Setting{"L1", {4096 / kWidest, 1}, 300}, Setting{"HD", {1920, 1080}, 30},
+  for (const Setting& s : {Setting{"L1", {64, 64 / kWidest}, 300}, Setting{"HD", {1920, 1080}, 30},
                            Setting{"64MB", {8192, 8192 / kWidest}, 5}})
     benchmark::RegisterBenchmark((std::string(name) + "/" + s.label).c_str(), [=](benchmark::State& state) {
       measure(state, routine, s.size);

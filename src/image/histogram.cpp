@@ -222,8 +222,8 @@ class FloatBins {
 // Where places are precise, a pixel is in the bin that ends or in the one that begins at the nearest level.
 static void countPrecisely(std::ptrdiff_t n, const float* row, const FloatBins& bins, Counter* counters) {
   scanRow<kLanes<float>>(n, [=](auto at) {
-    const auto x = at(row);
-    const auto isInside = present<float>(at) & (x >= bins.first) & (x < bins.last);
+    const auto x = at(row, bins.last);
+    const auto isInside = (x >= bins.first) & (x < bins.last);
     const auto pixels = select(isInside, x, bins.first);
     float pixel[at.kCount];
     s32 level[at.kCount];

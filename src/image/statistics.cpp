@@ -201,9 +201,8 @@ static ZepStatus minMax(const T* src, int srcStep, ZepRoiSize roiSize, T* smalle
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     const T* const row = image.row(y);
     scanRow<V::kCount>(size.width, [&](auto at) {
-      const V x = at(row);
-      low = min(low, select(present<T>(at), x, T(~0)));
-      high = max(high, x);
+      low = min(low, at(row, T(~0)));
+      high = max(high, at(row));
     });
   }
   *smallest = joinLanes(low, [](auto a, auto b) { return min(a, b); });

@@ -41,10 +41,10 @@ ZEP_INLINE V replaceOutside(V x, Like<V> lower, Like<V> lowerValue, Like<V> uppe
 template <class Rule, class T, int K, class... More>
 void mapChannels(Size size, Rule rule, Image<T> dst, Image<const T> src, const Cycle<T, K>& constant,
                  const More&... more) {
-  mapRows<T>(
-      {size.width * K, size.height},
-      [&](auto at, std::ptrdiff_t y) { return rule(at(src.row(y)), at(constant), at(more)...); }, dst,
-      Store::cached);
+  const auto kernelOf = [&](std::ptrdiff_t y) {
+    return [&, row = src.row(y)](auto at) { return rule(at(row), at(constant), at(more)...); };
+  };
+  mapRows<T>({size.width * K, size.height}, kernelOf, dst, Store::cached);
 }
 
 // The same for pixels of four channels of which the fourth keeps its value in dst.
@@ -52,12 +52,12 @@ template <class Rule, class T, class... Constants>
 void mapThreeOfFour(Size size, Rule rule, Image<T> dst, Image<const T> src, const Constants&... constants) {
   constexpr T kChannels[] = {1, 1, 1, 0};
   const Cycle<T, 4> isMapped(kChannels);
-  mapRows<T>(
-      {size.width * 4, size.height},
-      [&](auto at, std::ptrdiff_t y) {
-        return select(at(isMapped) != 0, rule(at(src.row(y)), at(constants)...), at(dst.row(y)));
-      },
-      dst, Store::cached);
+  const auto kernelOf = [&](std::ptrdiff_t y) {
+    return [&, from = src.row(y), to = dst.row(y)](auto at) {
+      return select(at(isMapped) != 0, rule(at(from), at(constants)...), at(to));
+    };
+  };
+  mapRows<T>({size.width * 4, size.height}, kernelOf, dst, Store::cached);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -5,7 +5,7 @@
 
 namespace zep::ZEP_VARIANT {
 
-// The numbers of the lanes: 0, 1, 2, ...
+// 0, 1, 2 ...
 template <class V>
 ZEP_INLINE V laneNumbers() {
   typename V::Lane numbers[V::kCount];
@@ -99,6 +99,28 @@ ZEP_INLINE float multiplyAdd(float a, float b, float c) {
 }
 ZEP_INLINE double multiplyAdd(double a, double b, double c) {
   return kVariant >= 4 ? __builtin_fma(a, b, c) : a * b + c;
+}
+
+// The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,
+// which takes half the time of the exact instruction.
+template <int N>
+ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
+  const auto estimate = each<Vec<float, N>>(
+      [](auto r) {
+        if constexpr (sizeof(r) == 64) {
+          return _mm512_rsqrt14_ps(r);
+        } else {
+          ZEP_RETURN(sizeof(r), rsqrt_ps, r);
+        }
+      },
+      x);
+  if constexpr (kVariant >= 4) {
+    const auto error = fma(-estimate, estimate * x, 1);
+    return x * fma(fma(error, 0.375f, 0.5f), estimate * error, estimate);
+  } else {
+    const auto root = x * estimate;
+    return (estimate * root - 3) * (root * -0.5f);
+  }
 }
 
 // ---- All lanes together

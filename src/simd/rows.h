@@ -15,7 +15,8 @@ struct Cycle {
   }
 };
 
-// N elements of a row, from the i-th on. at(p) is what p holds there.
+// N elements of a row, from the i-th on. at(p) is what p holds there; at.backward(end) what stands before
+// `end`, from there to the front.
 template <int N>
 struct Whole {
   static constexpr int kCount = N;
@@ -24,13 +25,22 @@ struct Whole {
   ZEP_INLINE auto operator()(const T* p) const {
     return load<N>(p + i);
   }
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p, T) const {
+    return load<N>(p + i);
+  }
   template <class T, int K>
   ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
     return load<N>(cycle.row + std::size_t(i) % K);
   }
+  template <class T>
+  ZEP_INLINE auto backward(const T* end) const {
+    return reverse(load<N>(end - i - N));
+  }
 };
 
-// The same where only `count` elements, fewer than N, are left; the other lanes are zero.
+// The same where only `count` elements, fewer than N, are left; the other lanes are zero, or what is given
+// behind p.
 template <int N>
 struct Rest {
   static constexpr int kCount = N;
@@ -40,21 +50,20 @@ struct Rest {
   ZEP_INLINE auto operator()(const T* p) const {
     return load<N>(p + i, count);
   }
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p, T others) const {
+    const auto v = load<N>(p + i, count);
+    return select(laneNumbers<decltype(v)>() < T(count), v, others);
+  }
   template <class T, int K>
   ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
     return load<N>(cycle.row + std::size_t(i) % K);
   }
+  template <class T>
+  ZEP_INLINE auto backward(const T* end) const {
+    return reverse(loadHigh<N>(end - i - count, count));
+  }
 };
-
-// The lanes that have an element, as a mask for lanes of T.
-template <class T, int N>
-ZEP_INLINE Mask<T, N> present(Whole<N>) {
-  return Vec<T, N>(0) == 0;
-}
-template <class T, int N>
-ZEP_INLINE Mask<T, N> present(Rest<N> at) {
-  return laneNumbers<Vec<T, N>>() < T(at.count);
-}
 
 enum class Store { cached, streamed };  // streamed: past the caches, to be followed by a fence
 

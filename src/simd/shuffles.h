@@ -49,4 +49,16 @@ ZEP_INLINE Vec<T, N> zipUpper(Vec<T, N> a, Vec<T, N> b) {
   return shuffle(a, b, [](int i) { return N / 2 + i / 2 + i % 2 * N; });
 }
 
+// The same inside every 128-bit block.
+template <class T, int N>
+ZEP_INLINE Vec<T, N> zipLowerOfBlocks(Vec<T, N> a, Vec<T, N> b) {
+  constexpr int kBlock = 16 / sizeof(T);
+  return shuffle(a, b, [](int i) { return i / kBlock * kBlock + i % kBlock / 2 + i % 2 * N; });
+}
+template <class T, int N>
+ZEP_INLINE Vec<T, N> zipUpperOfBlocks(Vec<T, N> a, Vec<T, N> b) {
+  constexpr int kBlock = 16 / sizeof(T);
+  return shuffle(a, b, [](int i) { return i / kBlock * kBlock + (i % kBlock + kBlock) / 2 + i % 2 * N; });
+}
+
 }  // namespace zep::ZEP_VARIANT

@@ -267,19 +267,30 @@ ZEP_INLINE void stream(T* to, Vec<T, N> v) {
     _mm_stream_si128((__m128i*)to, bits(v.r));
 }
 
-// The first 0 to 16 bytes, the others zero. The pieces overlap and are put together in registers:
-// a load cannot take over several stores that are still on their way.
-ZEP_INLINE __m128i loadFew(const void* from, int bytes) {
+// 0 to 8 bytes as the low end of a number. The pieces overlap and are put together in registers: a load
+// cannot take over several stores that are still on their way.
+ZEP_INLINE u64 loadUpTo8(const char* from, int bytes) {
   const auto at = [from]<class P>(P piece, int i) -> u64 {
-    __builtin_memcpy(&piece, static_cast<const char*>(from) + i, sizeof(P));
+    __builtin_memcpy(&piece, from + i, sizeof(P));
     return piece;
   };
-  if (bytes >= 16) return _mm_loadu_si128(static_cast<const __m128i*>(from));
-  if (bytes > 8) return _mm_set_epi64x(at(u64{}, bytes - 8) >> 8 * (16 - bytes), at(u64{}, 0));
-  if (bytes == 8) return _mm_cvtsi64_si128(at(u64{}, 0));
-  if (bytes >= 4) return _mm_cvtsi64_si128(at(u32{}, 0) | at(u32{}, bytes - 4) << 8 * (bytes - 4));
-  if (bytes >= 2) return _mm_cvtsi64_si128(at(u16{}, 0) | at(u8{}, bytes - 1) << 8 * (bytes - 1));
-  return _mm_cvtsi64_si128(bytes ? at(u8{}, 0) : 0);
+  if (bytes >= 8) return at(u64{}, 0);
+  if (bytes >= 4) return at(u32{}, 0) | at(u32{}, bytes - 4) << 8 * (bytes - 4);
+  if (bytes >= 2) return at(u16{}, 0) | at(u8{}, bytes - 1) << 8 * (bytes - 1);
+  return bytes ? at(u8{}, 0) : 0;
+}
+
+// 0 to 16 bytes as the low end of a register, or as the high end; the others are zero.
+ZEP_INLINE __m128i loadFew(const void* from, int bytes) {
+  const auto* at = static_cast<const char*>(from);
+  if (bytes <= 8) return _mm_cvtsi64_si128(loadUpTo8(at, bytes));
+  return _mm_set_epi64x(loadUpTo8(at + bytes - 8, 8) >> 8 * (16 - bytes), loadUpTo8(at, 8));
+}
+ZEP_INLINE __m128i loadFewHigh(const void* from, int bytes) {
+  const auto* at = static_cast<const char*>(from);
+  if (bytes == 0) return __m128i{};
+  if (bytes <= 8) return _mm_set_epi64x(loadUpTo8(at, bytes) << 8 * (8 - bytes), 0);
+  return _mm_set_epi64x(loadUpTo8(at + bytes - 8, 8), loadUpTo8(at, 8) << 8 * (16 - bytes));
 }
 
 // The first 0 to 16 bytes of v.
@@ -309,6 +320,20 @@ ZEP_INLINE Vec<T, N> load(const T* from, int count) {
   else
     return join(load<kHalf>(from, count < kHalf ? count : kHalf),
                 load<kHalf>(from + kHalf, count < kHalf ? 0 : count - kHalf));
+}
+
+// `count` elements as the last lanes of one register; the others are zero.
+template <int N, class T>
+ZEP_INLINE Vec<T, N> loadHigh(const T* from, int count) {
+  using V = Vec<T, N>;
+  if constexpr (kVariant >= 5) {
+    const int unused = V::kBytes - count * int(sizeof(T));
+    const auto* first = reinterpret_cast<const char*>(reinterpret_cast<std::uintptr_t>(from) - unused);
+    return V([=] { ZEP_RETURN(V::kBytes, maskz_loadu_epi8, unused < 64 ? ~u64{0} << unused : 0, first); }());
+  } else {
+    static_assert(V::kBytes == 16);
+    return V(loadFewHigh(from, count * sizeof(T)));
+  }
 }
 
 template <class T, int N>

@@ -160,9 +160,10 @@ TEST(Vector, RoundsAndTruncatesToIntegers) {
   CONVERTS(32, double, truncate(a), toInteger(a));
 }
 
-TEST(Vector, CalculatesWithBytesInSixteenBits) {
-  CONVERTS(16, u8, in16Bits([](auto x, auto y) { return x * 2 - y; }, a, b), clampTo<u8>(2 * a - b));
-  CONVERTS(128, u8, in16Bits([](auto x, auto y) { return x * 2 - y; }, a, b), clampTo<u8>(2 * a - b));
+TEST(Vector, CalculatesInWiderLanes) {
+  CONVERTS(16, u8, inWiderLanes([](auto x, auto y) { return x * 60 + y; }, a, b), clampTo<u8>(60 * a + b));
+  CONVERTS(kLanes<u8>, u8, inWiderLanes([](auto x) { return x >> 2; }, a), u8(a >> 2));
+  CONVERTS(kLanes<u16>, u16, inWiderLanes([](auto x, auto y) { return x + y; }, a, b), clampTo<u16>(a + b));
 }
 
 // A mask of T lanes as bytes, as bits, and as a question; N from half a register to several.
@@ -178,6 +179,9 @@ void testMasks() {
     const auto mask = load<N>(a) != 0;
     ASSERT_EQ(laneBits(mask), expected);
     ASSERT_EQ(any(mask), expected != 0);
+    if constexpr (N >= 16) {
+      ASSERT_EQ(laneBits(lanesWhere<N>(expected)), expected);
+    }
     if constexpr (N >= 16 && sizeof(T) <= 4) {
       u8 results[N];
       store(results, bytes(mask));

@@ -11,9 +11,9 @@
 template <class T>
 class Picture {
  public:
-  Picture(int width, int height, int offset = 0)
+  Picture(int width, int height, int offset = 0, int gap = 5)
       : size{width, height},
-        step(int(width * sizeof(T)) + kGap),
+        step(int(width * sizeof(T)) + gap),
         offset(64 + offset),
         bytes(128 + offset + std::size_t(step) * height, 0xEE) {}
 
@@ -41,7 +41,6 @@ class Picture {
   const int step;
 
  private:
-  static constexpr int kGap = 5;
   const std::uint8_t* at(int x, int y) const {
     return bytes.data() + offset + std::ptrdiff_t(step) * y + x * sizeof(T);
   }

@@ -1,0 +1,131 @@
+// Images flipped about their axes and diagonals.
+#include "image/mirror.h"
+
+#include "image/transpose.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+enum Flip { kUpsideDown, kLeftToRight, kBoth, kMainDiagonal, kOtherDiagonal };
+
+// The same image from its last row on.
+template <class T>
+static Image<T> upsideDown(Size size, Image<T> image) {
+  return {image.row(size.height - 1), -image.step};
+}
+
+template <class T>
+static void reverseRows(Size size, Image<const T> src, Image<T> dst) {
+  const auto kernelOf = [=](std::ptrdiff_t y) {
+    return [end = src.row(y) + size.width](auto at) { return at.backward(end); };
+  };
+  const bool streams = streamsCopy(2 * sizeof(T) * size.width * size.height);
+  mapRows<>(size, kernelOf, dst, streams ? Store::streamed : Store::cached);
+}
+
+// ---- In place
+
+template <class T>
+static ZepStatus mirrorInPlace(T* pixels, int step, ZepRoiSize size, int flip) {
+  if (const ZepStatus error = checkImages(size, pixels)) return error;
+  if (flip < kUpsideDown || flip > kBoth) return zepStsMirrorFlipErr;
+  const auto image = bitsOf(Image<T>{pixels, step});
+  const std::ptrdiff_t width = size.width, last = size.height - 1;
+  const auto reverseInPlace = [=](std::ptrdiff_t y) {
+    exchangeRows<Order::reversed>(image.row(y), image.row(y) + width - width / 2, width / 2);
+  };
+  if (flip == kLeftToRight) {
+    for (std::ptrdiff_t y = 0; y <= last; ++y) reverseInPlace(y);
+    return zepStsNoErr;
+  }
+  for (std::ptrdiff_t y = 0; y < last - y; ++y)
+    if (flip == kUpsideDown)
+      exchangeRows<Order::same>(image.row(y), image.row(last - y), width);
+    else
+      exchangeRows<Order::reversed>(image.row(y), image.row(last - y), width);
+  if (flip == kBoth && last % 2 == 0) reverseInPlace(last / 2);
+  return zepStsNoErr;
+}
+
+// ---- From one image to another
+
+// Whether a corner of b lies in a row of a.
+template <class T>
+static bool hasCornerOf(Size sizeA, Image<const T> a, Size sizeB, Image<const T> b) {
+  const auto address = [](Image<const T> image, std::ptrdiff_t x, std::ptrdiff_t y) {
+    return reinterpret_cast<std::uintptr_t>(image.row(y) + x);
+  };
+  for (std::ptrdiff_t y = 0; y < sizeA.height; ++y)
+    for (std::ptrdiff_t cornerY : {std::ptrdiff_t{0}, sizeB.height - 1})
+      for (std::ptrdiff_t cornerX : {std::ptrdiff_t{0}, sizeB.width - 1}) {
+        const std::uintptr_t corner = address(b, cornerX, cornerY);
+        if (corner >= address(a, 0, y) && corner <= address(a, sizeA.width - 1, y)) return true;
+      }
+  return false;
+}
+
+template <class T>
+static ZepStatus mirrorDiagonally(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size, int flip) {
+  if (!src || !dst) return zepStsNullPtrErr;
+  if (srcStep <= 0 || dstStep <= 0 || srcStep % sizeof(T) || dstStep % sizeof(T)) return zepStsStepErr;
+  if (size.width <= 0 || size.height <= 0) return zepStsSizeErr;
+  const Size dstSize = size, srcSize = {size.height, size.width};
+  const auto from = bitsOf(Image<const T>{src, srcStep});
+  const auto to = bitsOf(Image<T>{dst, dstStep});
+  const Image<const BitsOf<T>> written{to.first, to.step};
+  if (hasCornerOf(srcSize, from, dstSize, written) || hasCornerOf(dstSize, written, srcSize, from))
+    return zepStsNotSupportedModeErr;
+  if (flip == kMainDiagonal)
+    transposeImage(srcSize, from, to);
+  else
+    transposeImage(srcSize, upsideDown(srcSize, from), upsideDown(dstSize, to));
+  return zepStsNoErr;
+}
+
+template <class T>
+static ZepStatus mirror(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size, int flip) {
+  if (flip == kMainDiagonal || flip == kOtherDiagonal)
+    return mirrorDiagonally(src, srcStep, dst, dstStep, size, flip);
+  if (src == dst && srcStep == dstStep) return mirrorInPlace(dst, dstStep, size, flip);
+  if (const ZepStatus error = checkImages(size, src, dst)) return error;
+  const auto from = bitsOf(Image<const T>{src, srcStep});
+  const auto to = bitsOf(Image<T>{dst, dstStep});
+  switch (flip) {
+    case kUpsideDown:
+      copyImage(size, from, upsideDown(size, to));
+      return zepStsNoErr;
+    case kLeftToRight:
+      reverseRows(size, from, to);
+      return zepStsNoErr;
+    case kBoth:
+      reverseRows(size, from, upsideDown(size, to));
+      return zepStsNoErr;
+    default:
+      return zepStsMirrorFlipErr;
+  }
+}
+
+ZepStatus zepiMirror_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep, ZepRoiSize roiSize,
+                            int flip) {
+  return mirror(pSrc, srcStep, pDst, dstStep, roiSize, flip);
+}
+ZepStatus zepiMirror_16u_C1R(const u16* pSrc, int srcStep, u16* pDst, int dstStep, ZepRoiSize roiSize,
+                             int flip) {
+  return mirror(pSrc, srcStep, pDst, dstStep, roiSize, flip);
+}
+ZepStatus zepiMirror_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep, ZepRoiSize roiSize,
+                             int flip) {
+  return mirror(pSrc, srcStep, pDst, dstStep, roiSize, flip);
+}
+
+ZepStatus zepiMirror_8u_C1IR(u8* pImage, int imageStep, ZepRoiSize roiSize, int flip) {
+  return mirrorInPlace(pImage, imageStep, roiSize, flip);
+}
+ZepStatus zepiMirror_16u_C1IR(u16* pImage, int imageStep, ZepRoiSize roiSize, int flip) {
+  return mirrorInPlace(pImage, imageStep, roiSize, flip);
+}
+ZepStatus zepiMirror_32f_C1IR(float* pImage, int imageStep, ZepRoiSize roiSize, int flip) {
+  return mirrorInPlace(pImage, imageStep, roiSize, flip);
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,132 @@
+// Rows become columns. Pixels are integers of their width: bits that are moved.
+#pragma once
+
+#include "primitives/memory.h"
+
+namespace zep::ZEP_VARIANT {
+
+// The pixels of a 16-byte block: a tile has as many rows and columns.
+template <class T>
+inline constexpr int kTileSide = 16 / sizeof(T);
+
+// The blocks of a vector, one below the other, a tile apart.
+template <class T, int N>
+ZEP_INLINE void storeBlocks(Image<T> dst, Vec<T, N> v) {
+  if constexpr (N == kTileSide<T>) {
+    store(dst.first, v);
+  } else {
+    storeBlocks(dst, lower(v));
+    storeBlocks(dst.from(0, N / 2), upper(v));
+  }
+}
+
+// Transposes the tiles that stand side by side in N columns; they come to stand one below the other. All of
+// src is read before dst is written.
+//
+// Perfect shuffles of all rows: after as many as halve a tile down to single pixels, rows are columns.
+template <int N, class T>
+ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
+  constexpr int kSide = kTileSide<T>;
+  Vec<T, N> rows[kSide], next[kSide];
+#pragma GCC unroll 16
+  for (int i = 0; i < kSide; ++i) rows[i] = load<N>(src.row(i));
+#pragma GCC unroll 4
+  for (int left = kSide; left > 1; left /= 2) {
+#pragma GCC unroll 8
+    for (int i = 0; i < kSide / 2; ++i) {
+      next[2 * i] = zipLowerOfBlocks(rows[i], rows[i + kSide / 2]);
+      next[2 * i + 1] = zipUpperOfBlocks(rows[i], rows[i + kSide / 2]);
+    }
+#pragma GCC unroll 16
+    for (int i = 0; i < kSide; ++i) rows[i] = next[i];
+  }
+#pragma GCC unroll 16
+  for (int i = 0; i < kSide; ++i) storeBlocks(dst.from(0, i), rows[i]);
+}
+
+// A block whose rows are cache lines. It comes together in a buffer, so that every line is read and written
+// once.
+template <class T>
+void transposeLines(Image<const T> src, Image<T> dst, Store how) {
+  constexpr int kSide = 64 / sizeof(T);
+  alignas(64) T lines[kSide][kSide];
+  for (int y = 0; y < kSide; ++y) __builtin_prefetch(src.row(y) + kSide);  // of the next block
+  for (int y = 0; y < kSide; y += kTileSide<T>)
+#pragma GCC unroll 4
+    for (int x = 0; x < kSide; x += kLanes<T>)
+      transposeTiles<kLanes<T>>(src.from(x, y), Image<T>{&lines[x][y], 64});
+  for (int y = 0; y < kSide; ++y)
+    if (how == Store::streamed)
+      stream(dst.row(y), load<kSide>(lines[y]));
+    else
+      store(dst.row(y), load<kSide>(lines[y]));
+}
+
+// In blocks of kSide pixels. Where the size is no multiple of it, the last ones overlap others.
+template <int kSide, class T, class F>
+void transposeBlocks(Size size, Image<const T> src, Image<T> dst, F transpose) {
+  // Halves of a large image, and halves of these, until few enough memory pages are in use at a time.
+  const bool isWide = size.width > size.height;
+  if (const std::ptrdiff_t longer = isWide ? size.width : size.height; longer > 8 * kSide) {
+    const std::ptrdiff_t half = longer / 2 / kSide * kSide;
+    const Size first = isWide ? Size{half, size.height} : Size{size.width, half};
+    const Size rest = isWide ? Size{longer - half, size.height} : Size{size.width, longer - half};
+    transposeBlocks<kSide>(first, src, dst, transpose);
+    if (isWide)
+      transposeBlocks<kSide>(rest, src.from(half, 0), dst.from(0, half), transpose);
+    else
+      transposeBlocks<kSide>(rest, src.from(0, half), dst.from(half, 0), transpose);
+    return;
+  }
+  const auto place = [](std::ptrdiff_t i, std::ptrdiff_t n) { return i + kSide <= n ? i : n - kSide; };
+  for (std::ptrdiff_t y = 0; y < size.height; y += kSide)
+    for (std::ptrdiff_t x = 0; x < size.width; x += kSide) {
+      const std::ptrdiff_t column = place(x, size.width), row = place(y, size.height);
+      transpose(src.from(column, row), dst.from(row, column));
+    }
+}
+
+// dst(x, y) = src(y, x). The size is that of src.
+template <class T>
+void transposeImage(Size size, Image<const T> src, Image<T> dst) {
+  constexpr int kTile = kTileSide<T>, kLine = 64 / sizeof(T);
+  const std::ptrdiff_t shorter = size.width < size.height ? size.width : size.height;
+  if (shorter < kTile) {
+    transposeBlocks<1>(size, src, dst,
+                       [](auto from, auto to) { __builtin_memcpy(to.first, from.first, sizeof(T)); });
+  } else if (shorter < kLine) {
+    transposeBlocks<kTile>(size, src, dst, [](auto from, auto to) { transposeTiles<kTile>(from, to); });
+  } else {
+    // Lines that are written here and there gain from going past the caches much earlier than a copy.
+    const bool streams = streamsCopy(8 * sizeof(T) * size.width * size.height) &&
+                         reinterpret_cast<std::uintptr_t>(dst.first) % 64 == 0 && dst.step % 64 == 0 &&
+                         size.height % kLine == 0;
+    transposeBlocks<kLine>(size, src, dst, [=](auto from, auto to) {
+      transposeLines(from, to, streams ? Store::streamed : Store::cached);
+    });
+    if (streams) _mm_sfence();
+  }
+}
+
+// Exchanges image(x, y) and image(y, x) of a square image.
+template <class T>
+void transposeSquare(std::ptrdiff_t side, Image<T> image) {
+  constexpr int kTile = kTileSide<T>;
+  const std::ptrdiff_t inTiles = side / kTile * kTile;
+  for (std::ptrdiff_t y = 0; y < inTiles; y += kTile)
+    for (std::ptrdiff_t x = y; x < inTiles; x += kTile) {
+      T above[kTile][kTile];
+      transposeTiles<kTile>(Image<const T>{image.row(y) + x, image.step}, Image<T>{above[0], 16});
+      transposeTiles<kTile>(Image<const T>{image.row(x) + y, image.step}, image.from(x, y));
+      copyImage(Size{kTile, kTile}, Image<const T>{above[0], 16}, image.from(y, x));
+    }
+  for (std::ptrdiff_t y = inTiles; y < side; ++y)
+    for (std::ptrdiff_t x = 0; x < y; ++x) {
+      T pixel;
+      __builtin_memcpy(&pixel, image.row(y) + x, sizeof(T));
+      __builtin_memcpy(image.row(y) + x, image.row(x) + y, sizeof(T));
+      __builtin_memcpy(image.row(x) + y, &pixel, sizeof(T));
+    }
+}
+
+}  // namespace zep::ZEP_VARIANT
