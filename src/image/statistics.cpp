@@ -61,9 +61,10 @@ ZEP_INLINE Sums sumImage(Size size, Image<const T> image) {
     for (std::ptrdiff_t x = 0; x < size.width; x += kPixels)
       addBlock(image.row(y) + x, size.width - x < kPixels ? size.width - x : kPixels, totals);
 
-  constexpr s64 o = kOrigin<T>;
-  const s64 n = size.width * size.height, values = sum(totals.values) + o * n;
-  return {values, u64(sum(totals.squares)) + u64(2 * o * values) - u64(o * o) * n};
+  // Of x = o + d: the squares are those of d, plus 2 * o * x, less o * o.
+  constexpr u64 o = kOrigin<T>;
+  const u64 n = size.width * size.height, values = sum(totals.values) + o * n;
+  return {s64(values), sum(totals.squares) + 2 * o * values - o * o * n};
 }
 
 template <class T>
