@@ -5,9 +5,15 @@
 
 namespace zep::ZEP_VARIANT {
 
-void copyBytes(Size size, Image<const char> src, Image<char> dst) {
+// Apart, so that a short copy does not save the registers of a long one.
+[[gnu::noinline]] static void copyLong(Size size, Image<const char> src, Image<char> dst) {
   mapImage(
       size, [](auto x) { return x; }, dst, src);
+}
+
+void copyBytes(Size size, Image<const char> src, Image<char> dst) {
+  const auto bytes = [=](auto at) { return at(src.first); };
+  if (!mapShortImage(size, bytes, dst)) copyLong(size, src, dst);
 }
 
 template <class T>

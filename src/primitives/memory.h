@@ -5,6 +5,16 @@
 
 namespace zep::ZEP_VARIANT {
 
+// Most copies and fills are short. One row of up to 256 bytes is done here, before all the questions that
+// only larger images raise; returns whether it was one.
+template <class F, class T>
+ZEP_INLINE bool mapShortImage(Size size, F f, Image<T> dst) {
+  constexpr int kHalf = 128 / sizeof(T);
+  if (size.height != 1 || size.width > 2 * kHalf) return false;
+  mapShortRow<kHalf, 16 / sizeof(T)>(dst.first, size.width, f);
+  return true;
+}
+
 // Source and destination may be the same, but must not overlap otherwise.
 void copyBytes(Size size, Image<const char> src, Image<char> dst);
 
@@ -45,9 +55,8 @@ void fillRows(Size size, F f, Image<T> dst) {
 
 template <class T>
 void fillImage(Size size, T value, Image<T> dst) {
-  const auto pixel = bitsOf(value);
-  fillRows(
-      size, [=](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); }, bitsOf(dst));
+  const auto pixels = [pixel = bitsOf(value)](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); };
+  if (!mapShortImage(size, pixels, bitsOf(dst))) fillRows(size, pixels, bitsOf(dst));
 }
 
 // The same with pixels of K numbers.
