@@ -201,7 +201,7 @@ ZEP_API float* zepsMalloc_32f(int32_t len);
 ZEP_API Zep32fc* zepsMalloc_32fc(int32_t len);
 ZEP_API void zepsFree(void* pointer);
 
-/* ---- Copy and set. With M only the pixels whose mask byte is not zero. */
+/* ---- Copy and set; with M only the pixels whose mask byte is not zero */
 
 ZEP_API ZepStatus zepiCopy_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
                                   ZepRoiSize roiSize);
@@ -250,7 +250,84 @@ ZEP_API ZepStatus zepiTranspose_32f_C1R(const float* pSrc, int srcStep, float* p
 
 /* ---- Conversion */
 
-/* ---- Arithmetic */
+/* ---- Arithmetic
+ *
+ * C: with a constant. The first image is subtracted from the second, or divides it; a constant is subtracted
+ * from the image, or divides it. Sfs: the exact result is divided by 2^scaleFactor, rounded and saturated. */
+
+ZEP_API ZepStatus zepiAdd_8u_C1RSfs(const uint8_t* pSrc1, int src1Step, const uint8_t* pSrc2, int src2Step,
+                                    uint8_t* pDst, int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiAdd_8u_C1IRSfs(const uint8_t* pSrc, int srcStep, uint8_t* pSrcDst, int srcDstStep,
+                                     ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiAddC_8u_C1RSfs(const uint8_t* pSrc, int srcStep, uint8_t value, uint8_t* pDst,
+                                     int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiAddC_8u_C1IRSfs(uint8_t value, uint8_t* pSrcDst, int srcDstStep, ZepRoiSize roiSize,
+                                      int scaleFactor);
+ZEP_API ZepStatus zepiAdd_16u_C1RSfs(const uint16_t* pSrc1, int src1Step, const uint16_t* pSrc2, int src2Step,
+                                     uint16_t* pDst, int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiAdd_16u_C1IRSfs(const uint16_t* pSrc, int srcStep, uint16_t* pSrcDst, int srcDstStep,
+                                      ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiAddC_16u_C1RSfs(const uint16_t* pSrc, int srcStep, uint16_t value, uint16_t* pDst,
+                                      int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiAddC_16u_C1IRSfs(uint16_t value, uint16_t* pSrcDst, int srcDstStep, ZepRoiSize roiSize,
+                                       int scaleFactor);
+ZEP_API ZepStatus zepiAdd_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, int src2Step,
+                                  float* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiAdd_32f_C1IR(const float* pSrc, int srcStep, float* pSrcDst, int srcDstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiAddC_32f_C1R(const float* pSrc, int srcStep, float value, float* pDst, int dstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiAddC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
+
+ZEP_API ZepStatus zepiSub_8u_C1RSfs(const uint8_t* pSrc1, int src1Step, const uint8_t* pSrc2, int src2Step,
+                                    uint8_t* pDst, int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiSub_8u_C1IRSfs(const uint8_t* pSrc, int srcStep, uint8_t* pSrcDst, int srcDstStep,
+                                     ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiSubC_8u_C1RSfs(const uint8_t* pSrc, int srcStep, uint8_t value, uint8_t* pDst,
+                                     int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiSubC_8u_C1IRSfs(uint8_t value, uint8_t* pSrcDst, int srcDstStep, ZepRoiSize roiSize,
+                                      int scaleFactor);
+ZEP_API ZepStatus zepiSub_16u_C1RSfs(const uint16_t* pSrc1, int src1Step, const uint16_t* pSrc2, int src2Step,
+                                     uint16_t* pDst, int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiSub_16u_C1IRSfs(const uint16_t* pSrc, int srcStep, uint16_t* pSrcDst, int srcDstStep,
+                                      ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiSubC_16u_C1RSfs(const uint16_t* pSrc, int srcStep, uint16_t value, uint16_t* pDst,
+                                      int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiSubC_16u_C1IRSfs(uint16_t value, uint16_t* pSrcDst, int srcDstStep, ZepRoiSize roiSize,
+                                       int scaleFactor);
+ZEP_API ZepStatus zepiSub_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, int src2Step,
+                                  float* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSub_32f_C1IR(const float* pSrc, int srcStep, float* pSrcDst, int srcDstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSubC_32f_C1R(const float* pSrc, int srcStep, float value, float* pDst, int dstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSubC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
+
+ZEP_API ZepStatus zepiMul_16u_C1IRSfs(const uint16_t* pSrc, int srcStep, uint16_t* pSrcDst, int srcDstStep,
+                                      ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiMul_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, int src2Step,
+                                  float* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiMul_32f_C1IR(const float* pSrc, int srcStep, float* pSrcDst, int srcDstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiMulC_8u_C1RSfs(const uint8_t* pSrc, int srcStep, uint8_t value, uint8_t* pDst,
+                                     int dstStep, ZepRoiSize roiSize, int scaleFactor);
+ZEP_API ZepStatus zepiMulC_32f_C1R(const float* pSrc, int srcStep, float value, float* pDst, int dstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiMulC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
+
+ZEP_API ZepStatus zepiDiv_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, int src2Step,
+                                  float* pDst, int dstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiDiv_32f_C1IR(const float* pSrc, int srcStep, float* pSrcDst, int srcDstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiDivC_32f_C1R(const float* pSrc, int srcStep, float value, float* pDst, int dstStep,
+                                   ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiDivC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
+
+ZEP_API ZepStatus zepiSqr_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiSqrt_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
+
+ZEP_API ZepStatus zepiXorC_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t value, uint16_t* pDst,
+                                   int dstStep, ZepRoiSize roiSize);
 
 /* ---- Thresholds, comparison, bit images */
 

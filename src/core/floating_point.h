@@ -35,6 +35,24 @@ class DefaultFloatingPoint {
   const std::uint32_t callers;
 };
 
+// While it lives, no exception traps; rounding and denormal numbers stay as the caller has set them. The
+// caller does not see the invalid and divide-by-zero flags that are raised meanwhile.
+class NoTraps {
+ public:
+  ZEP_INLINE NoTraps() : callers(getMxcsr()) {
+    if ((callers & kAllMasked) != kAllMasked) loadMxcsr(callers | kAllMasked);
+  }
+  ZEP_INLINE ~NoTraps() {
+    const std::uint32_t raised = getMxcsr() & kOtherFlags, wanted = callers | raised;
+    if (getMxcsr() != wanted) loadMxcsr(wanted);
+  }
+  NoTraps(const NoTraps&) = delete;
+
+ private:
+  static constexpr std::uint32_t kAllMasked = 0x1F80, kOtherFlags = 0x3A;
+  const std::uint32_t callers;
+};
+
 // The control word of the x87 unit: exceptions masked in bits 0 to 5, precision in 8 and 9, rounding in 10
 // and 11.
 ZEP_INLINE std::uint16_t getX87Control() {

@@ -117,7 +117,7 @@ constexpr StatusText kStatusTexts[] = {
     NAMED(NoErr, "No errors"),
     NAMED(NoOperation, "No operation has been executed"),
     NAMED(DivByZero, "A divisor was zero"),
-    NAMED(SqrtNegArg, "The square root of a negative number was asked for"),
+    NAMED(SqrtNegArg, "Negative value(s) for the argument in the Sqrt function"),
     NAMED(InvZero, "The inverse of zero was asked for"),
     NAMED(EvenMedianMaskSize, "The size of the median mask is even; the next smaller odd size was used"),
     NAMED(LnZeroArg, "The logarithm of zero was asked for"),

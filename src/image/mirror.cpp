@@ -16,9 +16,11 @@ static Image<T> upsideDown(Size size, Image<T> image) {
 
 template <class T>
 static void reverseRows(Size size, Image<const T> src, Image<T> dst) {
-  mapRows<>(
-      size, [&](auto at, std::ptrdiff_t y) { return at.backward(src.row(y) + size.width); }, dst,
-      streamsCopy(2 * sizeof(T) * size.width * size.height) ? Store::streamed : Store::cached);
+  const auto kernelOf = [=](std::ptrdiff_t y) {
+    return [end = src.row(y) + size.width](auto at) { return at.backward(end); };
+  };
+  const bool streams = streamsCopy(2 * sizeof(T) * size.width * size.height);
+  mapRows<>(size, kernelOf, dst, streams ? Store::streamed : Store::cached);
 }
 
 // ---- In place

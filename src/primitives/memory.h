@@ -44,13 +44,13 @@ Image<const BitsOf<T>> bitsOf(Image<const T> image) {
   return {reinterpret_cast<const BitsOf<T>*>(image.first), image.step};
 }
 
-// f(at) gives what stands in every row.
+// The kernel gives what stands in every row.
 template <class F, class T>
-void fillRows(Size size, F f, Image<T> dst) {
+void fillRows(Size size, F kernel, Image<T> dst) {
   if (dst.isPacked(size)) size = {size.width * size.height, 1};
   const bool streams = streamsFill(size.width * size.height * sizeof(T));
   mapRows<>(
-      size, [&](auto at, std::ptrdiff_t) { return f(at); }, dst, streams ? Store::streamed : Store::cached);
+      size, [=](std::ptrdiff_t) { return kernel; }, dst, streams ? Store::streamed : Store::cached);
 }
 
 template <class T>

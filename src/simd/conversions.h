@@ -144,22 +144,16 @@ ZEP_INLINE Vec<u8, N> bytes(Mask<T, N> m) requires(sizeof(T) <= 4) {
     return as<u8>(saturate<s8>(as<std::conditional_t<sizeof(T) == 2, s16, s32>>(lanes)));
 }
 
-// f on the lanes of bytes as 16-bit numbers, and back with saturation. Cheaper than conversions, as
-// the lanes are out of order meanwhile: f must treat them all alike.
-template <class F, int N, class... V>
-ZEP_INLINE Vec<u8, N> in16Bits(F f, Vec<u8, N> a, V... more) {
-  if constexpr (!a.kWhole) {
-    return {in16Bits(f, a.r.lo, more.r.lo...), in16Bits(f, a.r.hi, more.r.hi...)};
-  } else {
-    const auto low = [](Vec<u8, N> v) {
-      return as<s16>(shuffle(v, Vec<u8, N>(0), [](int i) { return i % 2 * N + i / 16 * 16 + i % 16 / 2; }));
-    };
-    const auto high = [](Vec<u8, N> v) {
-      return as<s16>(
-          shuffle(v, Vec<u8, N>(0), [](int i) { return i % 2 * N + i / 16 * 16 + i % 16 / 2 + 8; }));
-    };
-    return packBlocks<u8>(f(low(a), low(more)...), f(high(a), high(more)...));
-  }
+// f on lanes of twice the width, and back; the results must fit a signed lane, and what is above the narrow
+// one saturates. Cheaper than conversions, as the lanes are out of order meanwhile: f must treat them all
+// alike.
+template <class F, class T, int N, class... V>
+ZEP_INLINE Vec<T, N> inWiderLanes(F f, Vec<T, N> a, V... more) {
+  using Wide = std::conditional_t<sizeof(T) == 1, u16, u32>;
+  using Signed = std::make_signed_t<Wide>;
+  const auto low = [](Vec<T, N> v) { return as<Wide>(zipLowerOfBlocks(v, Vec<T, N>(0))); };
+  const auto high = [](Vec<T, N> v) { return as<Wide>(zipUpperOfBlocks(v, Vec<T, N>(0))); };
+  return packBlocks<T>(as<Signed>(f(low(a), low(more)...)), as<Signed>(f(high(a), high(more)...)));
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -40,27 +40,40 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
   return zepStsNoErr;
 }
 
-// Lets mapRow() calculate the rows of dst: f(at, y) gives row y. As many lanes at a time as a register of
-// dst has, and more where the sources need them.
+// Lets mapRow() calculate the rows of dst: kernelOf(y) is the kernel of row y, which should hold what it
+// needs by value, as nothing else stays in registers. As many lanes at a time as a register of dst has, and
+// more where the sources need them.
 template <class... S, class F, class T>
-void mapRows(Size size, F f, Image<T> dst, Store how) {
+void mapRows(Size size, F kernelOf, Image<T> dst, Store how) {
   constexpr int kFewest = 16 / smallest(int(sizeof(T)), int(sizeof(S))...);
   constexpr int kN = kLanes < T >> kFewest ? kLanes<T> : kFewest;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    mapRow<kN, kFewest>(
-        dst.row(y), size.width, [&](auto at) { return f(at, y); }, how);
+    mapRow<kN, kFewest>(dst.row(y), size.width, kernelOf(y), how);
   if (how == Store::streamed) _mm_sfence();
+}
+
+// How to go over images pixel by pixel: as one long row where no rows have gaps, and past the caches where
+// source and destination together fill them. An image in place is in the caches already.
+struct Passage {
+  Size size;
+  Store how;
+};
+template <class T, class... S>
+Passage passOver(Size size, Image<T> dst, Image<S>... sources) {
+  const bool inPlace = ((static_cast<const void*>(sources.first) == dst.first) || ...);
+  const bool streams = !inPlace && streamsCopy(size.width * size.height * (sizeof(T) + ... + sizeof(S)));
+  if (dst.isPacked(size) && (sources.isPacked(size) && ...)) size = {size.width * size.height, 1};
+  return {size, streams ? Store::streamed : Store::cached};
 }
 
 // dst = f(sources), pixel by pixel; dst may be one of the sources. f takes vectors and gives one.
 template <class F, class T, class... S>
 void mapImage(Size size, F f, Image<T> dst, Image<S>... sources) {
-  if (dst.isPacked(size) && (sources.isPacked(size) && ...)) size = {size.width * size.height, 1};
-  const bool inPlace = ((static_cast<const void*>(sources.first) == dst.first) || ...);
-  const bool streams = !inPlace && streamsCopy(size.width * size.height * (sizeof(T) + ... + sizeof(S)));
-  mapRows<S...>(
-      size, [&](auto at, std::ptrdiff_t y) { return f(at(sources.row(y))...); }, dst,
-      streams ? Store::streamed : Store::cached);
+  const Passage passage = passOver(size, dst, sources...);
+  const auto kernelOf = [=](std::ptrdiff_t y) {
+    return [f, ... row = sources.row(y)](auto at) { return f(at(row)...); };
+  };
+  mapRows<S...>(passage.size, kernelOf, dst, passage.how);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -5,6 +5,14 @@
 
 namespace zep::ZEP_VARIANT {
 
+// 0, 1, 2 ...
+template <class V>
+ZEP_INLINE V laneNumbers() {
+  typename V::Lane numbers[V::kCount];
+  for (int i = 0; i < V::kCount; ++i) numbers[i] = typename V::Lane(i);
+  return load<V::kCount>(numbers);
+}
+
 template <class T, int N>
 ZEP_INLINE Vec<T, N> select(Mask<T, N> m, Like<Vec<T, N>> a, Like<Vec<T, N>> b) {
   return each<Vec<T, N>>([](auto c, auto x, auto y) { return c ? x : y; }, m, a, b);
@@ -81,6 +89,28 @@ ZEP_INLINE Vec<T, N> multiplyAdd(Vec<T, N> a, Like<Vec<T, N>> b, Like<Vec<T, N>>
     return fma(a, b, c);
   else
     return a * b + c;
+}
+
+// The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,
+// which takes half the time of the exact instruction.
+template <int N>
+ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
+  const auto estimate = each<Vec<float, N>>(
+      [](auto r) {
+        if constexpr (sizeof(r) == 64) {
+          return _mm512_rsqrt14_ps(r);
+        } else {
+          ZEP_RETURN(sizeof(r), rsqrt_ps, r);
+        }
+      },
+      x);
+  if constexpr (kVariant >= 4) {
+    const auto error = fma(-estimate, estimate * x, 1);
+    return x * fma(fma(error, 0.375f, 0.5f), estimate * error, estimate);
+  } else {
+    const auto root = x * estimate;
+    return (estimate * root - 3) * (root * -0.5f);
+  }
 }
 
 // ---- All lanes together

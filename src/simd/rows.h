@@ -25,6 +25,10 @@ struct Whole {
   ZEP_INLINE auto operator()(const T* p) const {
     return load<N>(p + i);
   }
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p, T) const {
+    return load<N>(p + i);
+  }
   template <class T, int K>
   ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
     return load<N>(cycle.row + std::size_t(i) % K);
@@ -35,7 +39,8 @@ struct Whole {
   }
 };
 
-// The same where only `count` elements, fewer than N, are left; the other lanes are zero.
+// The same where only `count` elements, fewer than N, are left; the other lanes are zero, or what is given
+// behind p.
 template <int N>
 struct Rest {
   static constexpr int kCount = N;
@@ -44,6 +49,11 @@ struct Rest {
   template <class T>
   ZEP_INLINE auto operator()(const T* p) const {
     return load<N>(p + i, count);
+  }
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p, T others) const {
+    const auto v = load<N>(p + i, count);
+    return select(laneNumbers<decltype(v)>() < T(count), v, others);
   }
   template <class T, int K>
   ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {

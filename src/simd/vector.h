@@ -115,6 +115,7 @@ struct Mask {
 
 template <class T, int N = kLanes<T>>
 struct Vec {
+  using Lane = T;
   static constexpr int kCount = N;
   static constexpr int kBytes = N * int(sizeof(T));
   static constexpr bool kWhole = kBytes <= kRegisterBytes<T>;

@@ -160,9 +160,10 @@ TEST(Vector, RoundsAndTruncatesToIntegers) {
   CONVERTS(32, double, truncate(a), toInteger(a));
 }
 
-TEST(Vector, CalculatesWithBytesInSixteenBits) {
-  CONVERTS(16, u8, in16Bits([](auto x, auto y) { return x * 2 - y; }, a, b), clampTo<u8>(2 * a - b));
-  CONVERTS(128, u8, in16Bits([](auto x, auto y) { return x * 2 - y; }, a, b), clampTo<u8>(2 * a - b));
+TEST(Vector, CalculatesInWiderLanes) {
+  CONVERTS(16, u8, inWiderLanes([](auto x, auto y) { return x * 60 + y; }, a, b), clampTo<u8>(60 * a + b));
+  CONVERTS(kLanes<u8>, u8, inWiderLanes([](auto x) { return x >> 2; }, a), u8(a >> 2));
+  CONVERTS(kLanes<u16>, u16, inWiderLanes([](auto x, auto y) { return x + y; }, a, b), clampTo<u16>(a + b));
 }
 
 // A mask of T lanes as bytes, as bits, and as a question; N from half a register to several.
