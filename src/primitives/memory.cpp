@@ -5,7 +5,7 @@
 
 namespace zep::ZEP_VARIANT {
 
-// Apart, so that a short copy does not save the registers of a long one.
+// Apart for the same reason as fillRows().
 [[gnu::noinline]] static void copyLong(Size size, Image<const char> src, Image<char> dst) {
   mapImage(
       size, [](auto x) { return x; }, dst, src);
@@ -17,7 +17,7 @@ void copyBytes(Size size, Image<const char> src, Image<char> dst) {
 }
 
 template <class T>
-static ZepStatus copy(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size) {
+[[gnu::flatten]] static ZepStatus copy(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size) {
   if (const ZepStatus error = checkImages(size, src, dst)) return error;
   copyImage(size, Image<const T>{src, srcStep}, Image<T>{dst, dstStep});
   return zepStsNoErr;

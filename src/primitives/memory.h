@@ -44,9 +44,10 @@ Image<const BitsOf<T>> bitsOf(Image<const T> image) {
   return {reinterpret_cast<const BitsOf<T>*>(image.first), image.step};
 }
 
-// The kernel gives what stands in every row.
+// The kernel gives what stands in every row. Apart, so that a short fill does not save the registers of a
+// long one.
 template <class F, class T>
-void fillRows(Size size, F kernel, Image<T> dst) {
+[[gnu::noinline]] void fillRows(Size size, F kernel, Image<T> dst) {
   if (dst.isPacked(size)) size = {size.width * size.height, 1};
   const bool streams = streamsFill(size.width * size.height * sizeof(T));
   mapRows<>(
@@ -54,7 +55,7 @@ void fillRows(Size size, F kernel, Image<T> dst) {
 }
 
 template <class T>
-void fillImage(Size size, T value, Image<T> dst) {
+ZEP_INLINE void fillImage(Size size, T value, Image<T> dst) {
   const auto pixels = [pixel = bitsOf(value)](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); };
   if (!mapShortImage(size, pixels, bitsOf(dst))) fillRows(size, pixels, bitsOf(dst));
 }

@@ -98,6 +98,7 @@ template <int kN, int kFewest, class T, class F>
   if (how == Store::streamed && address % sizeof(T) == 0)
     for (; i < n - kN; i += kN) stream(dst + i, f(Whole<kN>{i}));
   else
+#pragma GCC unroll 2  // in the caches the loop itself is what costs
     for (; i < n - kN; i += kN) store(dst + i, f(Whole<kN>{i}));
   store(dst, first);
   store(dst + n - kN, last);
