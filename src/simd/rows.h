@@ -110,9 +110,10 @@ void mapRow(T* dst, std::ptrdiff_t n, F f) {
   mapRow<kLanes<T>, 16 / sizeof(T)>(dst, n, f);
 }
 
-// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like.
+// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like. Inlined, so that
+// the sums stay in registers.
 template <int N, class F>
-[[gnu::flatten]] void scanRow(std::ptrdiff_t n, F f) {
+ZEP_INLINE void scanRow(std::ptrdiff_t n, F f) {
   std::ptrdiff_t i = 0;
   for (; i <= n - N; i += N) f(Whole<N>{i});
   if (i < n) f(Rest<N>{i, int(n - i)});
