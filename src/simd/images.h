@@ -52,7 +52,7 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
 template <class... S, class F, class T>
 void mapRows(Size size, F kernelOf, Image<T> dst, Store how) {
   constexpr int kFewest = 16 / smallest(int(sizeof(T)), int(sizeof(S))...);
-  constexpr int kN = kLanes < T >> kFewest ? kLanes<T> : kFewest;
+  constexpr int kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     mapRow<kN, kFewest>(dst.row(y), size.width, kernelOf(y), how);
   if (how == Store::streamed) _mm_sfence();
