@@ -166,6 +166,13 @@ typedef struct {
   int32_t width, height;
 } ZepRoiSize;
 
+/* How a pixel, on the left, is compared with a constant. */
+typedef int32_t ZepCompareOp;
+enum { zepCmpLess, zepCmpLessEq, zepCmpEq, zepCmpGreaterEq, zepCmpGreater };
+
+typedef int32_t ZepDataType;
+enum { zep8u = 1, zep16u = 5, zep16s = 7, zep32f = 13, zep64f = 19 };
+
 typedef struct {
   float re, im;
 } Zep32fc;
@@ -331,7 +338,73 @@ ZEP_API ZepStatus zepiXorC_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t v
 
 /* ---- Thresholds, comparison, bit images */
 
+/* Pixels below (zepCmpLess) or above (zepCmpGreater) the threshold become the threshold, or with Val the
+ * value. Other comparisons are refused. */
+ZEP_API ZepStatus zepiThreshold_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                        ZepRoiSize roiSize, float threshold, ZepCompareOp cmpOp);
+ZEP_API ZepStatus zepiThreshold_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize, float threshold,
+                                         ZepCompareOp cmpOp);
+ZEP_API ZepStatus zepiThreshold_Val_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize,
+                                             float threshold, float value, ZepCompareOp cmpOp);
+ZEP_API ZepStatus zepiThreshold_GTVal_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize,
+                                               float threshold, float value);
+ZEP_API ZepStatus zepiThreshold_LTValGTVal_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                   ZepRoiSize roiSize, float thresholdLT, float valueLT,
+                                                   float thresholdGT, float valueGT);
+
+/* 255 where a pixel compares with the value as asked, 0 elsewhere. */
+ZEP_API ZepStatus zepiCompareC_32f_C1R(const float* pSrc, int srcStep, float value, uint8_t* pDst,
+                                       int dstStep, ZepRoiSize roiSize, ZepCompareOp cmpOp);
+
+/* Images of bits: 1u. The first pixel of a row is the bit `BitOffset` modulo 8 of the first byte, counted
+ * from the lowest; the next pixels are the higher bits, then those of the next bytes. Bits that belong to
+ * no pixel keep their values. A gray pixel above the threshold becomes a 1. */
+ZEP_API ZepStatus zepiBinToGray_1u8u_C1R(const uint8_t* pSrc, int srcStep, int srcBitOffset, uint8_t* pDst,
+                                         int dstStep, ZepRoiSize roiSize, uint8_t zeroValue,
+                                         uint8_t oneValue);
+ZEP_API ZepStatus zepiGrayToBin_32f1u_C1R(const float* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                          int dstBitOffset, ZepRoiSize roiSize, float threshold);
+
 /* ---- Statistics and histograms */
+
+ZEP_API ZepStatus zepiSum_8u_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pSum);
+ZEP_API ZepStatus zepiSum_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pSum);
+ZEP_API ZepStatus zepiSum_16s_C1R(const int16_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pSum);
+ZEP_API ZepStatus zepiMean_8u_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pMean);
+ZEP_API ZepStatus zepiMean_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pMean);
+
+/* The deviation divides by the number of pixels. Either result may be null. */
+ZEP_API ZepStatus zepiMean_StdDev_8u_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pMean,
+                                         double* pStdDev);
+ZEP_API ZepStatus zepiMean_StdDev_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize,
+                                          double* pMean, double* pStdDev);
+
+/* The square root of the sum of the squares. */
+ZEP_API ZepStatus zepiNorm_L2_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pNorm);
+ZEP_API ZepStatus zepiNorm_L2_16s_C1R(const int16_t* pSrc, int srcStep, ZepRoiSize roiSize, double* pNorm);
+
+ZEP_API ZepStatus zepiMinMax_8u_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize, uint8_t* pMin,
+                                    uint8_t* pMax);
+ZEP_API ZepStatus zepiMinMax_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize, uint16_t* pMin,
+                                     uint16_t* pMax);
+
+/* Histograms. Ask for the sizes of a specification and of a work buffer, allocate both, let
+ * zepiHistogramUniformInit write the specification, and count with it as often as you like. n levels bound
+ * n - 1 bins: bin i counts the pixels from level i on that are below level i + 1. A specification holds
+ * addresses of its own: it works only where it was written. */
+typedef struct ZepiHistogramSpec ZepiHistogramSpec;
+
+ZEP_API ZepStatus zepiHistogramGetBufferSize(ZepDataType dataType, ZepRoiSize roiSize, const int32_t* nLevels,
+                                             int numChannels, int reserved, int32_t* pSpecSize,
+                                             int32_t* pBufferSize);
+ZEP_API ZepStatus zepiHistogramUniformInit(ZepDataType dataType, const float* lowerLevel,
+                                           const float* upperLevel, const int32_t* nLevels, int numChannels,
+                                           ZepiHistogramSpec* pSpec);
+ZEP_API ZepStatus zepiHistogramGetLevels(const ZepiHistogramSpec* pSpec, float** pLevels);
+ZEP_API ZepStatus zepiHistogram_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize,
+                                        uint32_t* pHist, const ZepiHistogramSpec* pSpec, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiHistogram_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, uint32_t* pHist,
+                                        const ZepiHistogramSpec* pSpec, uint8_t* pBuffer);
 
 /* ---- Borders */
 

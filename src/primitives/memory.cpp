@@ -5,13 +5,19 @@
 
 namespace zep::ZEP_VARIANT {
 
-void copyBytes(Size size, Image<const char> src, Image<char> dst) {
+// Apart for the same reason as fillRows().
+[[gnu::noinline]] static void copyLong(Size size, Image<const char> src, Image<char> dst) {
   mapImage(
       size, [](auto x) { return x; }, dst, src);
 }
 
+void copyBytes(Size size, Image<const char> src, Image<char> dst) {
+  const auto bytes = [=](auto at) { return at(src.first); };
+  if (!mapShortImage(size, bytes, dst)) copyLong(size, src, dst);
+}
+
 template <class T>
-static ZepStatus copy(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size) {
+[[gnu::flatten]] static ZepStatus copy(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size) {
   if (const ZepStatus error = checkImages(size, src, dst)) return error;
   copyImage(size, Image<const T>{src, srcStep}, Image<T>{dst, dstStep});
   return zepStsNoErr;

@@ -5,6 +5,16 @@
 
 namespace zep::ZEP_VARIANT {
 
+// Most copies and fills are short. One row of up to 256 bytes is done here, before all the questions that
+// only larger images raise; returns whether it was one.
+template <class F, class T>
+ZEP_INLINE bool mapShortImage(Size size, F f, Image<T> dst) {
+  constexpr int kHalf = 128 / sizeof(T);
+  if (size.height != 1 || size.width > 2 * kHalf) return false;
+  mapShortRow<kHalf, 16 / sizeof(T)>(dst.first, size.width, f);
+  return true;
+}
+
 // Source and destination may be the same, but must not overlap otherwise.
 void copyBytes(Size size, Image<const char> src, Image<char> dst);
 
@@ -34,9 +44,10 @@ Image<const BitsOf<T>> bitsOf(Image<const T> image) {
   return {reinterpret_cast<const BitsOf<T>*>(image.first), image.step};
 }
 
-// The kernel gives what stands in every row.
+// The kernel gives what stands in every row. Apart, so that a short fill does not save the registers of a
+// long one.
 template <class F, class T>
-void fillRows(Size size, F kernel, Image<T> dst) {
+[[gnu::noinline]] void fillRows(Size size, F kernel, Image<T> dst) {
   if (dst.isPacked(size)) size = {size.width * size.height, 1};
   const bool streams = streamsFill(size.width * size.height * sizeof(T));
   mapRows<>(
@@ -44,10 +55,9 @@ void fillRows(Size size, F kernel, Image<T> dst) {
 }
 
 template <class T>
-void fillImage(Size size, T value, Image<T> dst) {
-  const auto pixel = bitsOf(value);
-  fillRows(
-      size, [=](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); }, bitsOf(dst));
+ZEP_INLINE void fillImage(Size size, T value, Image<T> dst) {
+  const auto pixels = [pixel = bitsOf(value)](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); };
+  if (!mapShortImage(size, pixels, bitsOf(dst))) fillRows(size, pixels, bitsOf(dst));
 }
 
 // The same with pixels of K numbers.

@@ -144,6 +144,27 @@ ZEP_INLINE Vec<u8, N> bytes(Mask<T, N> m) requires(sizeof(T) <= 4) {
     return as<u8>(saturate<s8>(as<std::conditional_t<sizeof(T) == 2, s16, s32>>(lanes)));
 }
 
+// The reverse of laneBits(): lane i is set where bit kFirst + i is.
+template <int N, int kFirst = 0>
+ZEP_INLINE Mask<u8, N> lanesWhere(u64 laneBits) {
+  if constexpr (!Mask<u8, N>::kWhole) {
+    return {lanesWhere<N / 2, kFirst>(laneBits), lanesWhere<N / 2, kFirst + N / 2>(laneBits)};
+  } else if constexpr (kVariant >= 5) {
+    return Mask<u8, N>(integers(Vec<u8, N>([=] { ZEP_RETURN(N, movm_epi8, laneBits >> kFirst); }()).r));
+  } else {
+    const auto all = as<u8>(Vec<u64, N / 8>(laneBits));
+    const auto own = [all] {  // each byte eight times
+      if constexpr (kVariant > 0)
+        return shuffle(all, all, [](int i) { return i / 16 * 16 + (kFirst + i) / 8; });
+      const auto twice = as<u16>(zipLower(all, all));
+      const auto fourTimes = as<u32>(kFirst < 32 ? zipLower(twice, twice) : zipUpper(twice, twice));
+      return as<u8>(kFirst % 32 < 16 ? zipLower(fourTimes, fourTimes) : zipUpper(fourTimes, fourTimes));
+    }();
+    const auto bit = as<u8>(Vec<u64, N / 8>(0x8040201008040201));
+    return (own & bit) == bit;
+  }
+}
+
 // f on lanes of twice the width, and back; the results must fit a signed lane, and what is above the narrow
 // one saturates. Cheaper than conversions, as the lanes are out of order meanwhile: f must treat them all
 // alike.

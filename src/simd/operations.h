@@ -20,7 +20,10 @@ ZEP_INLINE Vec<T, N> select(Mask<T, N> m, Like<Vec<T, N>> a, Like<Vec<T, N>> b) 
 
 template <class T, int N>
 ZEP_INLINE Vec<T, N> min(Vec<T, N> a, Like<Vec<T, N>> b) requires(std::is_integral_v<T>) {
-  return each<Vec<T, N>>([](auto x, auto y) { return x < y ? x : y; }, a, b);
+  if constexpr (kVariant < 2 && std::is_same_v<T, u16>)  // no instruction, nor a comparison
+    return a - subtractSaturated(a, b);
+  else
+    return each<Vec<T, N>>([](auto x, auto y) { return x < y ? x : y; }, a, b);
 }
 
 template <class T, int N>
@@ -89,6 +92,13 @@ ZEP_INLINE Vec<T, N> multiplyAdd(Vec<T, N> a, Like<Vec<T, N>> b, Like<Vec<T, N>>
     return fma(a, b, c);
   else
     return a * b + c;
+}
+
+ZEP_INLINE float multiplyAdd(float a, float b, float c) {
+  return kVariant >= 4 ? __builtin_fmaf(a, b, c) : a * b + c;
+}
+ZEP_INLINE double multiplyAdd(double a, double b, double c) {
+  return kVariant >= 4 ? __builtin_fma(a, b, c) : a * b + c;
 }
 
 // The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,

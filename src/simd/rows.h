@@ -70,17 +70,27 @@ enum class Store { cached, streamed };  // streamed: past the caches, to be foll
 // dst[0 .. n) = f. f(at) computes as many elements as at.kCount says from the rows that it reads through
 // at(row): kN at a time, at least kFewest, which is what fills a register of the narrowest elements.
 //
-// The first and the last vector are computed before anything is written and overlap the aligned
-// ones between them, so f may read the row that is written, and no element is done by other code.
+// The first and the last vector are computed before anything is written and overlap those between them, so
+// f may read the row that is written, and no element is done by other code.
+
+// For n <= 2 * kN: no loop, and at most two vectors.
+template <int kN, int kFewest, class T, class F>
+ZEP_INLINE void mapShortRow(T* dst, std::ptrdiff_t n, F f) {
+  if (n >= kN) {
+    const auto first = f(Whole<kN>{0});
+    const auto last = f(Whole<kN>{n - kN});
+    store(dst, first);
+    store(dst + n - kN, last);
+  } else if constexpr (kN > kFewest && (kVariant < 5 || kN > kLanes<T>)) {
+    mapShortRow<kN / 2, kFewest>(dst, n, f);  // smaller vectors are cheaper than parts of large ones
+  } else {
+    store(dst, f(Rest<kN>{0, int(n)}), int(n));
+  }
+}
+
 template <int kN, int kFewest, class T, class F>
 [[gnu::flatten]] void mapRow(T* dst, std::ptrdiff_t n, F f, Store how = Store::cached) {
-  if (n < kN) {
-    if constexpr (kN > kFewest && kVariant < 5)  // smaller vectors are cheaper than parts of large ones
-      mapRow<kN / 2, kFewest>(dst, n, f);
-    else
-      store(dst, f(Rest<kN>{0, int(n)}), int(n));
-    return;
-  }
+  if (n <= 2 * kN) return mapShortRow<kN, kFewest>(dst, n, f);
   const auto first = f(Whole<kN>{0});
   const auto last = f(Whole<kN>{n - kN});
   const auto address = reinterpret_cast<std::uintptr_t>(dst);
@@ -88,6 +98,7 @@ template <int kN, int kFewest, class T, class F>
   if (how == Store::streamed && address % sizeof(T) == 0)
     for (; i < n - kN; i += kN) stream(dst + i, f(Whole<kN>{i}));
   else
+#pragma GCC unroll 2  // in the caches the loop itself is what costs
     for (; i < n - kN; i += kN) store(dst + i, f(Whole<kN>{i}));
   store(dst, first);
   store(dst + n - kN, last);
@@ -99,9 +110,10 @@ void mapRow(T* dst, std::ptrdiff_t n, F f) {
   mapRow<kLanes<T>, 16 / sizeof(T)>(dst, n, f);
 }
 
-// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like.
+// Calls f(at) for every element of a row of n exactly once, in order; for sums and the like. Inlined, so that
+// the sums stay in registers.
 template <int N, class F>
-[[gnu::flatten]] void scanRow(std::ptrdiff_t n, F f) {
+ZEP_INLINE void scanRow(std::ptrdiff_t n, F f) {
   std::ptrdiff_t i = 0;
   for (; i <= n - N; i += N) f(Whole<N>{i});
   if (i < n) f(Rest<N>{i, int(n - i)});

@@ -31,15 +31,15 @@ using s32 = std::int32_t;
 using u64 = std::uint64_t;
 using s64 = std::int64_t;
 
-// Variant 3 has wide registers too, but only floating-point operations on them, and ways to memory: char is
-// for what is moved and never calculated with.
+// Variant 3 has wide registers too, but only floating-point operations on them, and ways to memory. char is
+// for what is moved and never calculated with: 64 bytes at a time are no faster there than 32, and up to half
+// as fast where the two rows happen to lie badly.
 template <class T>
-inline constexpr bool kIsWideInVariant3 = std::is_floating_point_v<T> || std::is_same_v<T, char>;
-template <class T>
-inline constexpr int kRegisterBytes = kVariant >= 5                           ? 64
-                                      : kVariant >= 4                         ? 32
-                                      : kVariant == 3 && kIsWideInVariant3<T> ? 32
-                                                                              : 16;
+inline constexpr int kRegisterBytes = std::is_same_v<T, char> ? (kVariant >= 3 ? 32 : 16)
+                                      : kVariant >= 5         ? 64
+                                      : kVariant >= 4         ? 32
+                                      : kVariant == 3 && std::is_floating_point_v<T> ? 32
+                                                                                     : 16;
 // The lanes of one register: what most kernels work on at a time.
 template <class T>
 inline constexpr int kLanes = kRegisterBytes<T> / int(sizeof(T));

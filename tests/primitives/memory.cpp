@@ -3,6 +3,7 @@
 
 #include <bit>
 
+#include "support/guarded.h"
 #include "support/pictures.h"
 #include "zep.h"
 
@@ -24,18 +25,18 @@ const Routines<float> k32f = {zepiCopy_32f_C1R, zepiSet_32f_C1R, zepiSet_32f_C1M
 
 // Every width, at every kind of address: the pixels are right, and no other byte has changed.
 template <class T>
-void testRegions(const Routines<T>& routines) {
+void testRegions(const Routines<T>& routines, int height) {
   Numbers numbers;
-  for (int width = 1; width <= 150; ++width)
+  for (int width = 1; width * sizeof(T) <= 300; ++width)
     for (int offset : {0, 1, 3, 4, 13, 32}) {
-      Picture<T> source(width, 2, 7), result(width, 2, offset), expected(width, 2, offset);
+      Picture<T> source(width, height, 7), result(width, height, offset), expected(width, height, offset);
       source.draw(numbers);
       expected.draw([&](int x, int y) { return source.get(x, y); });
       ASSERT_EQ(routines.copy(source.data(), source.step, result.data(), result.step, result.size),
                 zepStsNoErr);
       ASSERT_TRUE(result == expected) << "copy " << width << " to " << offset;
 
-      Picture<uint8_t> mask(width, 2, 1);
+      Picture<uint8_t> mask(width, height, 1);
       mask.draw([&](int, int) { return uint8_t(numbers.below(2) * (1 + numbers.below(255))); });
       expected.draw([&](int x, int y) { return mask.get(x, y) ? routines.value : expected.get(x, y); });
       ASSERT_EQ(
@@ -50,9 +51,44 @@ void testRegions(const Routines<T>& routines) {
 }
 
 TEST(Memory, MovesPixelsAsTheyAre) {
-  testRegions(k8u);
-  testRegions(k16u);
-  testRegions(k32f);
+  for (int height : {1, 2}) {
+    testRegions(k8u, height);
+    testRegions(k16u, height);
+    testRegions(k32f, height);
+  }
+}
+
+TEST(Memory, StaysInsideTheRows) {
+  for (Edge edge : {Edge::left, Edge::right})
+    for (int width : {1, 3, 7, 15, 17, 31, 33, 63, 65, 130}) {
+      Guarded<float> source(width, 2, edge), result(width, 2, edge);
+      Guarded<uint8_t> mask(width, 2, edge);
+      const ZepRoiSize size = {width, 2};
+      mask[1][width - 1] = 1;
+      source[1][width - 1] = 5;
+      zepiCopy_32f_C1MR(source.data, source.step, result.data, result.step, size, mask.data, mask.step);
+      EXPECT_EQ(result[1][width - 1], 5);
+      zepiSet_32f_C1MR(6, result.data, result.step, size, mask.data, mask.step);
+      EXPECT_EQ(result[1][width - 1], 6);
+      zepiCopy_32f_C1R(source.data, source.step, result.data, result.step, size);
+      EXPECT_EQ(result[1][width - 1], 5);
+      zepiSet_32f_C1R(7, result.data, result.step, size);
+      EXPECT_EQ(result[1][width - 1], 7);
+    }
+}
+
+TEST(Memory, TakesAnySteps) {
+  const uint8_t source[] = {1, 2, 3, 4, 5, 6};
+  std::vector<uint8_t> upward(6);
+  EXPECT_EQ(zepiCopy_8u_C1R(source + 4, -2, upward.data(), 2, {2, 3}), zepStsNoErr);
+  EXPECT_EQ(upward, (std::vector<uint8_t>{5, 6, 3, 4, 1, 2}));
+
+  // All rows of the mask choose pixels of the same row, and the last one that does wins.
+  const float rows[] = {1, 2, 3, 4, 5, 6};
+  const uint8_t mask[] = {1, 0, 0, 1, 1, 0};
+  std::vector<float> row(3);
+  EXPECT_EQ(zepiCopy_32f_C1MR(rows, 12, row.data(), 0, {3, 2}, mask, 3), zepStsNoErr);
+  EXPECT_EQ(row, (std::vector<float>{4, 5, 0}));
 }
 
 TEST(Memory, CopiesUnderAMask) {

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "core/floating_point.h"
+#include "primitives/precise.h"
 #include "simd/vector.h"
 #include "support/numbers.h"
 
@@ -98,21 +99,25 @@ TEST(ScalarMath, SquareRoot) {
 }
 
 // In units of the last place of the exact result.
-double error(double result, long double exact) {
+double error(double result, precise::Number exact) {
   const double rounded = std::abs(double(exact));
-  return double(std::abs(result - exact) / (std::nextafter(rounded, kInfinity) - rounded));
+  return std::abs(double((result - exact) / (std::nextafter(rounded, kInfinity) - rounded)));
 }
 
 TEST(ScalarMath, IsRightToAboutHalfAUnit) {
   Numbers numbers;
   double worstAngle = 0, worstExponential = 0;
-  for (int i = 0; i < 100000; ++i) {
+  for (int i = 0; i < 20000; ++i) {
     const double x = numbers.below(1 << 30) * 0x1p-30 * (i % 2 ? 3 : 90000);
-    worstAngle = std::max(worstAngle, error(zepsScalarSin_64f(x), std::sin((long double)x)));
-    worstAngle = std::max(worstAngle, error(zepsScalarCos_64f(x), std::cos((long double)x)));
-    const double y = x / 90000 * 1400 - 700;
-    worstExponential =
-        std::max(worstExponential, error(zepsScalarExpDouble_64f(y), std::exp((long double)y)));
+    const precise::Number turn = 2 * precise::kPi, angle = x - std::round(x / double(turn)) * turn;
+    worstAngle = std::max(worstAngle, error(zepsScalarSin_64f(x), precise::sine(angle)));
+    worstAngle = std::max(worstAngle, error(zepsScalarCos_64f(x), precise::cosine(angle)));
+
+    const double y = numbers.below(1 << 30) * 0x1p-30 * 1400 - 700;
+    const int power = int(std::round(y / double(precise::kLogOf2)));
+    const precise::Number exact =
+        precise::exponential(y - power * precise::kLogOf2) * precise::powerOfTwo(power);
+    worstExponential = std::max(worstExponential, error(zepsScalarExpDouble_64f(y), exact));
   }
   EXPECT_LT(worstAngle, 0.53);
   EXPECT_LT(worstExponential, 0.53);

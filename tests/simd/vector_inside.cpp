@@ -179,6 +179,9 @@ void testMasks() {
     const auto mask = load<N>(a) != 0;
     ASSERT_EQ(laneBits(mask), expected);
     ASSERT_EQ(any(mask), expected != 0);
+    if constexpr (N >= 16) {
+      ASSERT_EQ(laneBits(lanesWhere<N>(expected)), expected);
+    }
     if constexpr (N >= 16 && sizeof(T) <= 4) {
       u8 results[N];
       store(results, bytes(mask));

@@ -1,0 +1,77 @@
+#include "image/threshold.h"
+
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+// From variant 4 on, one threshold keeps NaN and takes steps as whole pixels. Two thresholds never do.
+static constexpr Nan kNan = kVariant >= 4 ? Nan::kept : Nan::replaced;
+template <class T>
+static Image<T> imageOf(T* pixels, int step) {
+  return {pixels, kVariant >= 4 ? step & -4 : step};
+}
+
+static ZepStatus checkPixels(ZepRoiSize size, const float* src, int srcStep, const float* dst, int dstStep) {
+  if (const ZepStatus error = checkImages(size, src, dst)) return error;
+  return srcStep <= 0 || dstStep <= 0 ? zepStsStepErr : zepStsNoErr;
+}
+
+static ZepStatus checkComparison(ZepCompareOp cmpOp) {
+  return cmpOp == zepCmpLess || cmpOp == zepCmpGreater ? zepStsNoErr : zepStsNotSupportedModeErr;
+}
+
+ZepStatus zepiThreshold_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep, ZepRoiSize roiSize,
+                                float threshold, ZepCompareOp cmpOp) {
+  if (const ZepStatus error = checkPixels(roiSize, pSrc, srcStep, pDst, dstStep)) return error;
+  if (const ZepStatus error = checkComparison(cmpOp)) return error;
+  const auto src = imageOf(pSrc, srcStep);
+  const auto dst = imageOf(pDst, dstStep);
+  if (cmpOp == zepCmpGreater)
+    mapImage(
+        roiSize, [=](auto x) { return limit<Beyond::above, kNan>(x, threshold); }, dst, src);
+  else
+    mapImage(
+        roiSize, [=](auto x) { return limit<Beyond::below, kNan>(x, threshold); }, dst, src);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiThreshold_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize, float threshold,
+                                 ZepCompareOp cmpOp) {
+  return ZEP_VARIANT::zepiThreshold_32f_C1R(pSrcDst, srcDstStep, pSrcDst, srcDstStep, roiSize, threshold,
+                                            cmpOp);
+}
+
+ZepStatus zepiThreshold_Val_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize, float threshold,
+                                     float value, ZepCompareOp cmpOp) {
+  const ZepStatus comparisonError = checkComparison(cmpOp);
+  if (kVariant < 4 && comparisonError) return comparisonError;  // before all others, up to variant 3
+  if (const ZepStatus error = checkPixels(roiSize, pSrcDst, srcDstStep, pSrcDst, srcDstStep)) return error;
+  if (comparisonError) return comparisonError;
+  const auto image = imageOf(pSrcDst, srcDstStep);
+  if (cmpOp == zepCmpGreater)
+    mapImage(
+        roiSize, [=](auto x) { return replace<Beyond::above, kNan>(x, threshold, value); }, image, image);
+  else
+    mapImage(
+        roiSize, [=](auto x) { return replace<Beyond::below, kNan>(x, threshold, value); }, image, image);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiThreshold_GTVal_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize, float threshold,
+                                       float value) {
+  return ZEP_VARIANT::zepiThreshold_Val_32f_C1IR(pSrcDst, srcDstStep, roiSize, threshold, value,
+                                                 zepCmpGreater);
+}
+
+ZepStatus zepiThreshold_LTValGTVal_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                           ZepRoiSize roiSize, float thresholdLT, float valueLT,
+                                           float thresholdGT, float valueGT) {
+  if (const ZepStatus error = checkPixels(roiSize, pSrc, srcStep, pDst, dstStep)) return error;
+  if (thresholdLT > thresholdGT) return zepStsThresholdErr;
+  mapImage(
+      roiSize, [=](auto x) { return replaceOutside(x, thresholdLT, valueLT, thresholdGT, valueGT); },
+      Image<float>{pDst, dstStep}, Image<const float>{pSrc, srcStep});
+  return zepStsNoErr;
+}
+
+}  // namespace zep::ZEP_VARIANT

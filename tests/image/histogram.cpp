@@ -1,0 +1,197 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "core/dispatch.h"
+#include "support/pictures.h"
+#include "zep.h"
+
+namespace {
+
+// A specification for one channel, at an odd address.
+class Bins {
+ public:
+  Bins(ZepDataType type, float lower, float upper, int levels) : levels(levels), counts(levels) {
+    int specSize = 0, bufferSize = 0;
+    zepiHistogramGetBufferSize(type, {1, 1}, &levels, 1, 0, &specSize, &bufferSize);
+    memory.resize(specSize + 1);
+    buffer.resize(bufferSize + 1);
+    status = zepiHistogramUniformInit(type, &lower, &upper, &levels, 1, spec());
+    float* const arrays[] = {this->levels.data()};
+    zepiHistogramGetLevels(spec(), const_cast<float**>(arrays));
+  }
+  ZepiHistogramSpec* spec() { return reinterpret_cast<ZepiHistogramSpec*>(memory.data() + 1); }
+
+  // The counters, and behind them one that must stay 7.
+  const std::vector<uint32_t>& count(Picture<uint16_t>& image) {
+    prepare();
+    EXPECT_EQ(
+        zepiHistogram_16u_C1R(image.data(), image.step, image.size, counts.data(), spec(), buffer.data() + 1),
+        zepStsNoErr);
+    return counts;
+  }
+  const std::vector<uint32_t>& count(Picture<float>& image) {
+    prepare();
+    EXPECT_EQ(zepiHistogram_32f_C1R(image.data(), image.step, image.size, counts.data(), spec(), nullptr),
+              zepStsNoErr);
+    return counts;
+  }
+
+  // What the counters should be, pixel by pixel.
+  template <class T>
+  std::vector<uint32_t> expected(const Picture<T>& image) const {
+    std::vector<uint32_t> result(levels.size());
+    for (int y = 0; y < image.size.height; ++y)
+      for (int x = 0; x < image.size.width; ++x) {
+        const float pixel = image.get(x, y);
+        if (pixel >= levels.front() && pixel < levels.back())
+          ++result[std::upper_bound(levels.begin(), levels.end(), pixel) - levels.begin() - 1];
+      }
+    result.back() = 7;
+    return result;
+  }
+
+  std::vector<float> levels;
+  ZepStatus status;
+
+ private:
+  void prepare() { std::fill(counts.begin(), counts.end(), 7); }
+
+  std::vector<uint8_t> memory, buffer;
+  std::vector<uint32_t> counts;
+};
+
+// Small images and large ones are counted in different ways.
+TEST(Histogram, CountsIntegers) {
+  const struct {
+    float lower, upper;
+    int levels;
+  } cases[] = {{0, 65536, 257}, {0, 65536, 65537}, {0, 65535, 257},     {100, 107, 8},
+               {-100, 100, 5},  {-2e9, 2e9, 2},    {0.2f, 0.7f, 3},     {60000, 70000, 11},
+               {0, 65536, 2},   {5, 6, 2},         {0, 1 << 24, 65537}, {7, 1000, 4}};
+  Numbers numbers;
+  for (ZepRoiSize size : {ZepRoiSize{1, 1}, {100, 70}, {255, 257}, {256, 256}}) {
+    Picture<uint16_t> image(size.width, size.height, 1);
+    image.draw(numbers);
+    for (const auto& c : cases) {
+      Bins bins(zep16u, c.lower, c.upper, c.levels);
+      ASSERT_TRUE(bins.count(image) == bins.expected(image))
+          << c.levels << " levels from " << c.lower << " to " << c.upper << ", width " << size.width;
+    }
+  }
+}
+
+TEST(Histogram, CountsFloats) {
+  Numbers numbers;
+  for (const auto& [lower, upper] : {std::pair{0.f, 256.f}, {-1.f, 1.f}, {0.f, 1.f}, {3.f, 3.5f}})
+    for (int levels : {2, 3, 4, 11, 102, 103, 257, 1000}) {
+      Bins bins(zep32f, lower, upper, levels);
+      ASSERT_EQ(bins.status, zepStsNoErr);
+      for (int width : {1, 7, 130}) {
+        Picture<float> image(width, 9, 3);
+        image.draw([&](int x, int) {  // levels, their neighbours, what lies between and what lies outside
+          const float level = bins.levels[numbers.below(levels)];
+          const float pixels[] = {level,   std::nextafter(level, -1e9f), lower + (upper - lower) * x / 130,
+                                  NAN,     numbers.any<float>(),         std::nextafter(level, 1e9f),
+                                  INFINITY};
+          return pixels[numbers.below(7)];
+        });
+        ASSERT_TRUE(bins.count(image) == bins.expected(image))
+            << levels << " levels from " << lower << " to " << upper << ", width " << width;
+      }
+    }
+}
+
+// Bins about as narrow as floats are dense: what is calculated for a pixel must not leave the counters.
+TEST(Histogram, CountsInTheNarrowestBins) {
+  Bins bins(zep32f, -1, 1, 23478);
+  Picture<float> image(9, 1);
+  image.draw([](int, int) { return 0.99999994f; });
+  EXPECT_TRUE(bins.count(image) == bins.expected(image));
+
+  for (const auto& [lower, upper, levels] : {std::tuple{1e6f, 1e6f + 100, 5000},
+                                             {1e30f, 1.0001e30f, 100},
+                                             {0.f, 1e-44f, 5},
+                                             {-3e38f, 3e38f, 50}}) {
+    Bins narrow(zep32f, lower, upper, levels);
+    Picture<float> more(200, 3);
+    Numbers numbers;
+    more.draw([&, from = lower, to = upper](int x, int) { return from + (to / 200 - from / 200) * x; });
+    const auto counts = narrow.count(more), expected = narrow.expected(more);
+    EXPECT_EQ(counts.back(), 7u);
+    EXPECT_EQ(std::accumulate(counts.begin(), counts.end(), 0u),
+              std::accumulate(expected.begin(), expected.end(), 0u));
+  }
+}
+
+TEST(Histogram, SpacesLevelsEvenly) {
+  EXPECT_EQ(Bins(zep32f, 0, 1, 5).levels, (std::vector<float>{0, 0.25, 0.5, 0.75, 1}));
+  const Bins bytes(zep8u, 0, 255, 257);
+  EXPECT_EQ(bytes.status, zepStsSizeWrn);  // two levels are equal
+  EXPECT_EQ(bytes.levels[1] + bytes.levels[2] + bytes.levels[256], 256);
+  EXPECT_EQ(Bins(zep16s, -0.9f, 3, 4).levels, (std::vector<float>{0, 0, 1, 3}));
+  EXPECT_EQ(Bins(zep16u, -INFINITY, NAN, 2).levels, (std::vector<float>{-2147483648.f, -2147483648.f}));
+}
+
+TEST(Histogram, TellsSizes) {
+  const int32_t levels[] = {2, 3, 256}, tooMany[] = {1 << 30, 2, 2}, tooFew[] = {2, 1, 2};
+  int32_t specSize = 5, bufferSize = 5;
+  const auto ask = [&](ZepDataType type, const int32_t* levels, int channels) {
+    return zepiHistogramGetBufferSize(type, {1, 1}, levels, channels, 0, &specSize, &bufferSize);
+  };
+  EXPECT_EQ(ask(zep16u, nullptr, 2), zepStsNullPtrErr);
+  EXPECT_EQ(ask(zep16u, tooFew, 2), zepStsNumChannelsErr);
+  EXPECT_EQ(ask(zep16u, tooFew, 3), zepStsHistoNofLevelsErr);
+  EXPECT_EQ(ask(zep16u, tooMany, 3), zepStsHistoNofLevelsErr);  // more than an int can tell
+  EXPECT_EQ(specSize + bufferSize, 10);
+  EXPECT_EQ(ask(zep16u, levels, 3), zepStsNoErr);
+  EXPECT_EQ(specSize, 1124);
+  EXPECT_EQ(bufferSize, 786432);
+  EXPECT_EQ(ask(zep8u, levels, 1), zepStsNoErr);
+  EXPECT_EQ(bufferSize, 1024);
+  EXPECT_EQ(ask(2, levels, 1), zepStsDataTypeErr);
+  EXPECT_EQ(specSize, 88);
+  EXPECT_EQ(bufferSize, 0);
+}
+
+TEST(Histogram, KeepsTheLevelsOfEveryChannel) {
+  const float lower[] = {0, 10, 20, 30}, upper[] = {1, 20, 22, 60};
+  const int32_t levels[] = {2, 3, 3, 4};
+  std::vector<uint8_t> memory(80 + 4 * 12);
+  auto* const spec = reinterpret_cast<ZepiHistogramSpec*>(memory.data());
+  ASSERT_EQ(zepiHistogramUniformInit(zep8u, lower, upper, levels, 4, spec), zepStsNoErr);
+  float results[4][4] = {};
+  float* const channels[] = {results[0], results[1], results[2], results[3]};
+  ASSERT_EQ(zepiHistogramGetLevels(spec, const_cast<float**>(channels)), zepStsNoErr);
+  const float expected[4][4] = {{0, 1}, {10, 15, 20}, {20, 21, 22}, {30, 40, 50, 60}};
+  EXPECT_EQ(std::memcmp(results, expected, sizeof(expected)), 0);
+}
+
+TEST(Histogram, RefusesInItsOrder) {
+  const float lower = 3, upper = 4;
+  const int32_t levels = 2, tooFew = 1;
+  std::vector<uint8_t> memory(100);
+  auto* const spec = reinterpret_cast<ZepiHistogramSpec*>(memory.data());
+  EXPECT_EQ(zepiHistogramUniformInit(2, nullptr, &upper, &levels, 1, spec), zepStsDataTypeErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zep8u, nullptr, &upper, &levels, 2, spec), zepStsNullPtrErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zep8u, &lower, &upper, &tooFew, 2, spec), zepStsNumChannelsErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zep8u, &lower, &lower, &tooFew, 1, spec), zepStsHistoNofLevelsErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zep8u, &lower, &lower, &levels, 1, spec), zepStsRangeErr);
+
+  const uint16_t pixel = 0;
+  const float number = 0;
+  uint32_t counter = 7;
+  uint8_t buffer;
+  float* noLevels = nullptr;
+  EXPECT_EQ(zepiHistogramGetLevels(spec, &noLevels), zepStsBadArgErr);  // no specification yet
+  EXPECT_EQ(zepiHistogram_16u_C1R(&pixel, 1, {1, 1}, &counter, spec, nullptr), zepStsNullPtrErr);
+  EXPECT_EQ(zepiHistogram_16u_C1R(&pixel, 1, {1, 1}, &counter, spec, &buffer), zepStsStepErr);
+  EXPECT_EQ(zepiHistogram_16u_C1R(&pixel, 3, {1, 1}, &counter, spec, &buffer), zepStsBadArgErr);
+  EXPECT_EQ(zepiHistogram_32f_C1R(&number, 0, {1, 0}, &counter, spec, nullptr), zepStsSizeErr);
+  EXPECT_EQ(zepiHistogram_32f_C1R(&number, 6, {1, 1}, &counter, spec, nullptr), zepStsBadArgErr);
+  EXPECT_EQ(counter, 7u);
+}
+
+}  // namespace
