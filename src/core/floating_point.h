@@ -13,7 +13,7 @@ inline constexpr std::uint32_t kInvalidFlag = 1, kDefaultMxcsr = 0x1F80, kMxcsrC
 
 ZEP_INLINE std::uint32_t getMxcsr() {
   std::uint32_t value;
-  asm volatile("stmxcsr %0" : "=m"(value));
+  asm volatile("stmxcsr %0" : "=m"(value) : : "memory");  // after what is stored before
   return value;
 }
 ZEP_INLINE void loadMxcsr(std::uint32_t value) { asm volatile("ldmxcsr %0" : : "m"(value) : "memory"); }

@@ -12,14 +12,13 @@ static ZepStatus ofImages(const T* src1, int src1Step, const T* src2, int src2St
                           ZepRoiSize size, int scaleFactor) {
   if (const ZepStatus error = checkImages(size, src1, src2, dst)) return error;
   const Image<T> result{dst, dstStep};
-  if (scaleFactor > Op::template kLastScale<T>) {
+  if (scaleFactor > Op::template kLastScale<T>)
     fillImage(size, T(0), result);
-    return zepStsNoErr;
-  }
-  return atScale<Op, T>(scaleFactor, [&](auto kernel) {
-    mapImage(size, kernel, result, Image<const T>{src1, src1Step}, Image<const T>{src2, src2Step});
-    return zepStsNoErr;
-  });
+  else
+    atScale<Op, T>(scaleFactor, [&](auto kernel) {
+      mapImage(size, kernel, result, Image<const T>{src1, src1Step}, Image<const T>{src2, src2Step});
+    });
+  return zepStsNoErr;
 }
 
 template <class Op, class T>
@@ -28,19 +27,17 @@ static ZepStatus withConstant(const T* src, int srcStep, T value, T* dst, int ds
   if (const ZepStatus error = checkImages(size, src, dst)) return error;
   const Image<const T> source{src, srcStep};
   const Image<T> result{dst, dstStep};
-  if (scaleFactor > Op::template kLastScale<T>) {
+  const bool isInPlace = src == dst && srcStep == dstStep;
+  if (scaleFactor > Op::template kLastScale<T>)
     fillImage(size, T(0), result);
-    return zepStsNoErr;
-  }
-  if (scaleFactor == 0 && value == Op::kNeutral) {
-    if (src != dst || srcStep != dstStep) copyImage(size, source, result);
-    return zepStsNoErr;
-  }
-  return atScale<Op, T>(scaleFactor, [&](auto kernel) {
-    mapImage(
-        size, [=](auto x) { return kernel(decltype(x)(value), x); }, result, source);
-    return zepStsNoErr;
-  });
+  else if (scaleFactor != 0 || value != Op::kNeutral)
+    atScale<Op, T>(scaleFactor, [&](auto kernel) {
+      mapImage(
+          size, [=](auto x) { return kernel(decltype(x)(value), x); }, result, source);
+    });
+  else if (!isInPlace)
+    copyImage(size, source, result);
+  return zepStsNoErr;
 }
 
 // ---- Floating-point numbers: no constant is a special case, as 0 * inf and -0 + 0 are none
@@ -112,6 +109,7 @@ ZepStatus zepiAddC_32f_C1R(const float* pSrc, int srcStep, float value, float* p
 ZepStatus zepiAddC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize) {
   return withConstant<Add>(pSrcDst, srcDstStep, value, pSrcDst, srcDstStep, roiSize);
 }
+
 // ---- Subtract: second - first
 
 ZepStatus zepiSub_8u_C1RSfs(const u8* pSrc1, int src1Step, const u8* pSrc2, int src2Step, u8* pDst,
@@ -159,6 +157,7 @@ ZepStatus zepiSubC_32f_C1R(const float* pSrc, int srcStep, float value, float* p
 ZepStatus zepiSubC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize) {
   return withConstant<Subtract>(pSrcDst, srcDstStep, value, pSrcDst, srcDstStep, roiSize);
 }
+
 // ---- Multiply
 
 ZepStatus zepiMul_16u_C1IRSfs(const u16* pSrc, int srcStep, u16* pSrcDst, int srcDstStep, ZepRoiSize roiSize,

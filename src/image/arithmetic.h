@@ -8,23 +8,19 @@
 
 namespace zep::ZEP_VARIANT {
 
-// x / 2^shift, to the nearest, for 1 <= shift <= 16. A tie goes to the even result, or up where x has `lost`
-// something (1) when it was halved before. The average adds without losing the carry.
-template <int N>
-ZEP_INLINE Vec<u16, N> shiftRounded(Vec<u16, N> x, int shift, Like<Vec<u16, N>> lost = 0) {
+// x / 2^shift, to the nearest, for a shift from 1 to the width of x. A tie goes to the even result, or up
+// where x has `lost` something (1) when it was halved before. The average adds without losing the carry.
+template <class T, int N>
+ZEP_INLINE Vec<T, N> shiftRounded(Vec<T, N> x, int shift, Like<Vec<T, N>> lost = 0) {
   const auto up = (x >> shift & 1) | lost;
   if (shift == 1) return (x >> 1) + (x & up);
-  return averageUp(x, up + u16((1 << (shift - 1)) - 2)) >> (shift - 1);
+  return averageUp(x, up + T((1 << (shift - 1)) - 2)) >> (shift - 1);
 }
 // The same for 1 <= shift <= 17 and any product of two 16-bit numbers, or half of one.
 template <int N>
 ZEP_INLINE Vec<u32, N> shiftRounded(Vec<u32, N> x, int shift, Like<Vec<u32, N>> lost = 0) {
   const auto up = (x >> shift & 1) | lost;
   return (x + up + ((1u << (shift - 1)) - 1)) >> shift;
-}
-template <int N>
-ZEP_INLINE Vec<u8, N> shiftRounded(Vec<u8, N> x, int shift, Like<Vec<u8, N>> lost = 0) {
-  return inWiderLanes([=](auto wide, auto wideLost) { return shiftRounded(wide, shift, wideLost); }, x, lost);
 }
 
 // x * 2^shift, saturated, for a shift below the width of x.
@@ -53,7 +49,7 @@ struct Add {
       return addSaturated(first, second);
   }
   template <class T, class Run>
-  static ZepStatus scaledDown(int scale, Run run) {
+  static void scaledDown(int scale, Run run) {
     if (scale == 1)
       return run([](auto first, auto second) {
         const auto up = averageUp(first, second);
@@ -79,7 +75,7 @@ struct Subtract {
       return subtractSaturated(second, first);
   }
   template <class T, class Run>
-  static ZepStatus scaledDown(int scale, Run run) {
+  static void scaledDown(int scale, Run run) {
     return run([=](auto first, auto second) { return shiftRounded(saturated(first, second), scale); });
   }
 };
@@ -102,7 +98,7 @@ struct Multiply {
     return select(multiplyHigh(first, second) == 0, first * second, 0xFFFF);
   }
   template <class T, class Run>
-  static ZepStatus scaledDown(int scale, Run run) {
+  static void scaledDown(int scale, Run run) {
     if constexpr (sizeof(T) == 1)
       return run([=](auto first, auto second) {
         return inWiderLanes([=](auto a, auto b) { return shiftRounded(a * b, scale); }, first, second);
@@ -132,7 +128,7 @@ struct Multiply {
 
 // Hands the kernel of the operation at this scale to run().
 template <class Op, class T, class Run>
-ZepStatus atScale(int scale, Run run) {
+void atScale(int scale, Run run) {
   constexpr int kBits = 8 * sizeof(T);
   if (scale > 0) return Op::template scaledDown<T>(scale, run);
   if (scale == 0) return run([](auto first, auto second) { return Op::saturated(first, second); });

@@ -1,4 +1,5 @@
 // Division: by an image, or by a constant.
+#include "core/floating_point.h"
 #include "simd/images.h"
 #include "variant.h"
 
@@ -14,6 +15,10 @@ static V divideByZero(V zero, V dividend) {
   return select((dividend == 0) | (dividend != dividend), bits(kNan), bits(kInfinity) | sign);
 }
 
+// Variant 1 keeps from its callers which flags a division raises.
+struct CallersEnvironment {};
+using Environment = std::conditional_t<kVariant == 1, NoTraps, CallersEnvironment>;
+
 ZepStatus zepiDiv_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, int src2Step, float* pDst,
                           int dstStep, ZepRoiSize roiSize) {
   if (const ZepStatus error = checkImages(roiSize, pSrc1, pSrc2, pDst)) return error;
@@ -21,6 +26,7 @@ ZepStatus zepiDiv_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, 
   const Image<const float> divisors{pSrc1, src1Step}, dividends{pSrc2, src2Step};
   const Image<float> quotients{pDst, dstStep};
 
+  [[maybe_unused]] const Environment environment{};
   ZepStatus status = zepStsNoErr;
   const auto divide = [&](auto divisor, auto dividend) {
     const auto isZero = divisor == 0;

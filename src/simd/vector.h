@@ -153,7 +153,10 @@ struct Vec {
     return each<Vec>([n](auto x) { return x << n; }, a);
   }
   ZEP_INLINE friend Vec operator>>(Vec a, int n) {
-    return each<Vec>([n](auto x) { return x >> n; }, a);
+    if constexpr (std::is_same_v<T, u8>)  // no instruction: shift pairs, and drop what crosses over
+      return each<Vec>([n](auto x) { return (Register<u16, sizeof(x) / 2>)x >> n; }, a) & Vec(T(0xFF >> n));
+    else
+      return each<Vec>([n](auto x) { return x >> n; }, a);
   }
   ZEP_INLINE Vec operator-() const {
     return each<Vec>([](auto x) { return -wrapping(x); }, *this);

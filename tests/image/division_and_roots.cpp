@@ -57,6 +57,15 @@ TEST(Divide, ByZeroGivesInfinityAndAWarning) {
   EXPECT_EQ(results[2], 3);
 }
 
+TEST(Divide, KeepsItsFlagsFromTheCallerInVariant1) {
+  const std::uint32_t ours = zep::getMxcsr();
+  zep::loadMxcsr(zep::kDefaultMxcsr);
+  EXPECT_NE(quotient(kInfinity, kInfinity), 0);  // invalid
+  const std::uint32_t after = zep::getMxcsr();
+  zep::loadMxcsr(ours);
+  EXPECT_EQ(after & zep::kInvalidFlag, zep::variant == 1 ? 0u : zep::kInvalidFlag);
+}
+
 TEST(Divide, ByAConstantMultipliesByItsReciprocal) {
   float pixels[3] = {5, 3, kInfinity};
   EXPECT_EQ(zepiDivC_32f_C1IR(-0.f, pixels, 12, {3, 1}), zepStsDivByZeroErr);
