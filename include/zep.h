@@ -168,14 +168,22 @@ typedef struct {
 
 /* How a pixel, on the left, is compared with a constant. */
 typedef int32_t ZepCompareOp;
-enum { zepCmpLess, zepCmpLessEq, zepCmpEq, zepCmpGreaterEq, zepCmpGreater };
+enum { zepLess, zepLessOrEqual, zepEqual, zepGreaterOrEqual, zepGreater };
+
+/* How floats are added: in floats, or in doubles, which takes longer. */
+typedef int32_t ZepAccuracyHint;
+enum { zepFast, zepAccurate = 2 };
+
+typedef struct {
+  int32_t x, y;
+} ZepPoint;
 
 typedef int32_t ZepDataType;
-enum { zep8u = 1, zep16u = 5, zep16s = 7, zep32f = 13, zep64f = 19 };
+enum { zepType8u = 1, zepType16u = 5, zepType16s = 7, zepType32f = 13, zepType64f = 19 };
 
 typedef struct {
   float re, im;
-} Zep32fc;
+} ZepComplex32f;
 
 typedef struct {
   int32_t major, minor, majorBuild, build;
@@ -205,7 +213,7 @@ ZEP_API void zepFree(void* pointer);
 ZEP_API uint8_t* zepsMalloc_8u(int32_t len);
 ZEP_API uint16_t* zepsMalloc_16u(int32_t len);
 ZEP_API float* zepsMalloc_32f(int32_t len);
-ZEP_API Zep32fc* zepsMalloc_32fc(int32_t len);
+ZEP_API ZepComplex32f* zepsMalloc_32fc(int32_t len);
 ZEP_API void zepsFree(void* pointer);
 
 /* ---- Copy and set; with M only the pixels whose mask byte is not zero */
@@ -338,7 +346,7 @@ ZEP_API ZepStatus zepiXorC_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t v
 
 /* ---- Thresholds, comparison, bit images */
 
-/* Pixels below (zepCmpLess) or above (zepCmpGreater) the threshold become the threshold, or with Val the
+/* Pixels below (zepLess) or above (zepGreater) the threshold become the threshold, or with Val the
  * value. Other comparisons are refused. */
 ZEP_API ZepStatus zepiThreshold_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                         ZepRoiSize roiSize, float threshold, ZepCompareOp cmpOp);
@@ -387,6 +395,27 @@ ZEP_API ZepStatus zepiMinMax_8u_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize
                                     uint8_t* pMax);
 ZEP_API ZepStatus zepiMinMax_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize roiSize, uint16_t* pMin,
                                      uint16_t* pMax);
+
+ZEP_API ZepStatus zepiSum_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, double* pSum,
+                                  ZepAccuracyHint hint);
+ZEP_API ZepStatus zepiMean_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, double* pMean,
+                                   ZepAccuracyHint hint);
+ZEP_API ZepStatus zepiMean_StdDev_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, double* pMean,
+                                          double* pStdDev);
+ZEP_API ZepStatus zepiMin_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMin);
+ZEP_API ZepStatus zepiMax_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMax);
+ZEP_API ZepStatus zepiMinMax_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMin,
+                                     float* pMax);
+
+/* Moments: sums of pixel * x^p * y^q for p + q <= 3. The state is memory of 400 bytes whose first 32-bit
+ * number is 33 and whose others are 0. zepiGetSpatialMoment_64f counts x and y from an origin that lies
+ * roiOffset before the region. */
+typedef struct ZepiMomentState_64f ZepiMomentState_64f;
+
+ZEP_API ZepStatus zepiMoments64f_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize,
+                                         ZepiMomentState_64f* pState);
+ZEP_API ZepStatus zepiGetSpatialMoment_64f(const ZepiMomentState_64f* pState, int xOrder, int yOrder,
+                                           int channel, ZepPoint roiOffset, double* pValue);
 
 /* Histograms. Ask for the sizes of a specification and of a work buffer, allocate both, let
  * zepiHistogramUniformInit write the specification, and count with it as often as you like. n levels bound

@@ -31,5 +31,5 @@ static T* allocate(int32_t len) {
 uint8_t* zepsMalloc_8u(int32_t len) { return allocate<uint8_t>(len); }
 uint16_t* zepsMalloc_16u(int32_t len) { return allocate<uint16_t>(len); }
 float* zepsMalloc_32f(int32_t len) { return allocate<float>(len); }
-Zep32fc* zepsMalloc_32fc(int32_t len) { return allocate<Zep32fc>(len); }
+ZepComplex32f* zepsMalloc_32fc(int32_t len) { return allocate<ZepComplex32f>(len); }
 void zepsFree(void* pointer) { zepFree(pointer); }

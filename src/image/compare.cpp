@@ -19,15 +19,15 @@ ZepStatus zepiCompareC_32f_C1R(const float* pSrc, int srcStep, float value, u8* 
     return zepStsNoErr;
   };
   switch (cmpOp) {
-    case zepCmpLess:
+    case zepLess:
       return compare([=](auto x) { return x < value; });
-    case zepCmpLessEq:
+    case zepLessOrEqual:
       return compare([=](auto x) { return x <= value; });
-    case zepCmpEq:
+    case zepEqual:
       return compare([=](auto x) { return x == value; });
-    case zepCmpGreaterEq:
+    case zepGreaterOrEqual:
       return compare([=](auto x) { return kGreaterIsNotLess ? ~(x < value) : x >= value; });
-    case zepCmpGreater:
+    case zepGreater:
       return compare([=](auto x) { return kGreaterIsNotLess ? ~(x <= value) : x > value; });
     default:
       return zepStsNotSupportedModeErr;

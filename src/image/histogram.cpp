@@ -24,8 +24,10 @@ struct [[gnu::packed, gnu::may_alias]] Anywhere {
 
 // ---- The specification
 
-static bool isInteger(ZepDataType type) { return type == zep8u || type == zep16u || type == zep16s; }
-static bool isSupported(ZepDataType type) { return isInteger(type) || type == zep32f; }
+static bool isInteger(ZepDataType type) {
+  return type == zepType8u || type == zepType16u || type == zepType16s;
+}
+static bool isSupported(ZepDataType type) { return isInteger(type) || type == zepType32f; }
 static bool isChannelCount(int n) { return n == 1 || n == 3 || n == 4; }
 
 ZepStatus zepiHistogramGetBufferSize(ZepDataType dataType, ZepRoiSize roiSize, const int32_t* nLevels,
@@ -40,7 +42,7 @@ ZepStatus zepiHistogramGetBufferSize(ZepDataType dataType, ZepRoiSize roiSize, c
   if (specSize > INT32_MAX) return zepStsHistoNofLevelsErr;
 
   // A counter for each value that a pixel can have.
-  const int32_t values = dataType == zep8u ? 1 << 8 : isInteger(dataType) ? 1 << 16 : 0;
+  const int32_t values = dataType == zepType8u ? 1 << 8 : isInteger(dataType) ? 1 << 16 : 0;
   *pSpecSize = int32_t(specSize);
   *pBufferSize = values * 4 * numChannels;
   return isSupported(dataType) ? zepStsNoErr : zepStsDataTypeErr;

@@ -1,5 +1,5 @@
 // Sums, means, deviations, norms and extrema of images of integers.
-#include "simd/images.h"
+#include "image/deviation.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -84,8 +84,6 @@ ZepStatus zepiSum_16s_C1R(const s16* pSrc, int srcStep, ZepRoiSize roiSize, doub
   return sum(pSrc, srcStep, roiSize, pSum);
 }
 
-static double pixelCount(ZepRoiSize size) { return double(s64(size.width) * size.height); }
-
 template <class T>
 static ZepStatus mean(const T* src, int srcStep, ZepRoiSize size, double* result) {
   if (const ZepStatus error = sum(src, srcStep, size, result)) return error;
@@ -101,10 +99,6 @@ ZepStatus zepiMean_16u_C1R(const u16* pSrc, int srcStep, ZepRoiSize roiSize, dou
 }
 
 // ---- Mean and deviation
-
-struct RoundedSums {
-  double values, squares;
-};
 
 template <class T>
 static RoundedSums roundedSums(ZepRoiSize size, Image<const T> image) {
@@ -130,16 +124,8 @@ static RoundedSums roundedSums(ZepRoiSize size, Image<const T> image) {
 template <class T>
 static ZepStatus meanAndDeviation(const T* src, int srcStep, ZepRoiSize size, double* mean,
                                   double* deviation) {
-  constexpr int kBytes = sizeof(T);
-  if (const ZepStatus error = checkImages(size, src)) return error;
-  if (srcStep < s64(size.width) * kBytes) return zepStsStepErr;
-  if (srcStep % kBytes) return zepStsNotEvenStepErr;
-
-  const auto [values, squares] = roundedSums(size, Image<const T>{src, srcStep});
-  const double n = pixelCount(size), average = values / n;
-  const double variance = multiplyAdd(-average, average, squares / n);  // a little below 0 at the worst
-  if (mean) *mean = average;
-  if (deviation) *deviation = __builtin_sqrt(__builtin_fabs(variance));
+  if (const ZepStatus error = checkRows(size, src, srcStep)) return error;
+  report(spreadOf(roundedSums(size, Image<const T>{src, srcStep}), pixelCount(size)), mean, deviation);
   return zepStsNoErr;
 }
 

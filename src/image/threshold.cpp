@@ -13,7 +13,7 @@ static ZepStatus checkPixels(ZepRoiSize size, const float* src, int srcStep, con
 }
 
 static ZepStatus checkComparison(ZepCompareOp cmpOp) {
-  return cmpOp == zepCmpLess || cmpOp == zepCmpGreater ? zepStsNoErr : zepStsNotSupportedModeErr;
+  return cmpOp == zepLess || cmpOp == zepGreater ? zepStsNoErr : zepStsNotSupportedModeErr;
 }
 
 ZepStatus zepiThreshold_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep, ZepRoiSize roiSize,
@@ -22,7 +22,7 @@ ZepStatus zepiThreshold_32f_C1R(const float* pSrc, int srcStep, float* pDst, int
   if (const ZepStatus error = checkComparison(cmpOp)) return error;
   const auto src = imageOfWholePixels<4>(pSrc, srcStep);
   const auto dst = imageOfWholePixels<4>(pDst, dstStep);
-  if (cmpOp == zepCmpGreater)
+  if (cmpOp == zepGreater)
     mapImage(
         roiSize, [=](auto x) { return limit<Beyond::above, kNan>(x, threshold); }, dst, src);
   else
@@ -44,7 +44,7 @@ ZepStatus zepiThreshold_Val_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize 
   if (const ZepStatus error = checkPixels(roiSize, pSrcDst, srcDstStep, pSrcDst, srcDstStep)) return error;
   if (comparisonError) return comparisonError;
   const auto image = imageOfWholePixels<4>(pSrcDst, srcDstStep);
-  if (cmpOp == zepCmpGreater)
+  if (cmpOp == zepGreater)
     mapImage(
         roiSize, [=](auto x) { return replace<Beyond::above, kNan>(x, threshold, value); }, image, image);
   else
@@ -55,8 +55,7 @@ ZepStatus zepiThreshold_Val_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize 
 
 ZepStatus zepiThreshold_GTVal_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize, float threshold,
                                        float value) {
-  return ZEP_VARIANT::zepiThreshold_Val_32f_C1IR(pSrcDst, srcDstStep, roiSize, threshold, value,
-                                                 zepCmpGreater);
+  return ZEP_VARIANT::zepiThreshold_Val_32f_C1IR(pSrcDst, srcDstStep, roiSize, threshold, value, zepGreater);
 }
 
 ZepStatus zepiThreshold_LTValGTVal_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,

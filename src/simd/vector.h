@@ -230,6 +230,14 @@ ZEP_INLINE Vec<T, 2 * N> join(Vec<T, N> lo, Vec<T, N> hi) {
     return V(_mm256_insertf128_si256(_mm256_castsi128_si256(bits(lo.r)), bits(hi.r), 1));
 }
 
+template <class T, int N>
+ZEP_INLINE T firstLane(Vec<T, N> v) {
+  if constexpr (v.kWhole)
+    return v.r[0];
+  else
+    return firstLane(v.r.lo);
+}
+
 template <class U, class T, int N>
 ZEP_INLINE auto as(Vec<T, N> v) {
   using V = Vec<U, int(N * sizeof(T) / sizeof(U))>;

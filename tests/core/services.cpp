@@ -25,7 +25,7 @@ TEST(Memory, RefusesWhatCannotBe) {
   EXPECT_FALSE(zepsMalloc_32fc(536870913));
   EXPECT_FALSE(zepsMalloc_32fc(-536870911));
   EXPECT_FALSE(zepsMalloc_32fc(268435455));
-  Zep32fc* const numbers = zepsMalloc_32fc(3);
+  ZepComplex32f* const numbers = zepsMalloc_32fc(3);
   ASSERT_TRUE(numbers);
   numbers[2] = {1, 2};
   zepsFree(numbers);

@@ -76,7 +76,7 @@ TEST(Histogram, CountsIntegers) {
     Picture<uint16_t> image(size.width, size.height, 1);
     image.draw(numbers);
     for (const auto& c : cases) {
-      Bins bins(zep16u, c.lower, c.upper, c.levels);
+      Bins bins(zepType16u, c.lower, c.upper, c.levels);
       ASSERT_TRUE(bins.count(image) == bins.expected(image))
           << c.levels << " levels from " << c.lower << " to " << c.upper << ", width " << size.width;
     }
@@ -87,7 +87,7 @@ TEST(Histogram, CountsFloats) {
   Numbers numbers;
   for (const auto& [lower, upper] : {std::pair{0.f, 256.f}, {-1.f, 1.f}, {0.f, 1.f}, {3.f, 3.5f}})
     for (int levels : {2, 3, 4, 11, 102, 103, 257, 1000}) {
-      Bins bins(zep32f, lower, upper, levels);
+      Bins bins(zepType32f, lower, upper, levels);
       ASSERT_EQ(bins.status, zepStsNoErr);
       for (int width : {1, 7, 130}) {
         Picture<float> image(width, 9, 3);
@@ -106,7 +106,7 @@ TEST(Histogram, CountsFloats) {
 
 // Bins about as narrow as floats are dense: what is calculated for a pixel must not leave the counters.
 TEST(Histogram, CountsInTheNarrowestBins) {
-  Bins bins(zep32f, -1, 1, 23478);
+  Bins bins(zepType32f, -1, 1, 23478);
   Picture<float> image(9, 1);
   image.draw([](int, int) { return 0.99999994f; });
   EXPECT_TRUE(bins.count(image) == bins.expected(image));
@@ -115,7 +115,7 @@ TEST(Histogram, CountsInTheNarrowestBins) {
                                              {1e30f, 1.0001e30f, 100},
                                              {0.f, 1e-44f, 5},
                                              {-3e38f, 3e38f, 50}}) {
-    Bins narrow(zep32f, lower, upper, levels);
+    Bins narrow(zepType32f, lower, upper, levels);
     Picture<float> more(200, 3);
     Numbers numbers;
     more.draw([&, from = lower, to = upper](int x, int) { return from + (to / 200 - from / 200) * x; });
@@ -127,12 +127,12 @@ TEST(Histogram, CountsInTheNarrowestBins) {
 }
 
 TEST(Histogram, SpacesLevelsEvenly) {
-  EXPECT_EQ(Bins(zep32f, 0, 1, 5).levels, (std::vector<float>{0, 0.25, 0.5, 0.75, 1}));
-  const Bins bytes(zep8u, 0, 255, 257);
+  EXPECT_EQ(Bins(zepType32f, 0, 1, 5).levels, (std::vector<float>{0, 0.25, 0.5, 0.75, 1}));
+  const Bins bytes(zepType8u, 0, 255, 257);
   EXPECT_EQ(bytes.status, zepStsSizeWrn);  // two levels are equal
   EXPECT_EQ(bytes.levels[1] + bytes.levels[2] + bytes.levels[256], 256);
-  EXPECT_EQ(Bins(zep16s, -0.9f, 3, 4).levels, (std::vector<float>{0, 0, 1, 3}));
-  EXPECT_EQ(Bins(zep16u, -INFINITY, NAN, 2).levels, (std::vector<float>{-2147483648.f, -2147483648.f}));
+  EXPECT_EQ(Bins(zepType16s, -0.9f, 3, 4).levels, (std::vector<float>{0, 0, 1, 3}));
+  EXPECT_EQ(Bins(zepType16u, -INFINITY, NAN, 2).levels, (std::vector<float>{-2147483648.f, -2147483648.f}));
 }
 
 TEST(Histogram, TellsSizes) {
@@ -141,15 +141,15 @@ TEST(Histogram, TellsSizes) {
   const auto ask = [&](ZepDataType type, const int32_t* levels, int channels) {
     return zepiHistogramGetBufferSize(type, {1, 1}, levels, channels, 0, &specSize, &bufferSize);
   };
-  EXPECT_EQ(ask(zep16u, nullptr, 2), zepStsNullPtrErr);
-  EXPECT_EQ(ask(zep16u, tooFew, 2), zepStsNumChannelsErr);
-  EXPECT_EQ(ask(zep16u, tooFew, 3), zepStsHistoNofLevelsErr);
-  EXPECT_EQ(ask(zep16u, tooMany, 3), zepStsHistoNofLevelsErr);  // more than an int can tell
+  EXPECT_EQ(ask(zepType16u, nullptr, 2), zepStsNullPtrErr);
+  EXPECT_EQ(ask(zepType16u, tooFew, 2), zepStsNumChannelsErr);
+  EXPECT_EQ(ask(zepType16u, tooFew, 3), zepStsHistoNofLevelsErr);
+  EXPECT_EQ(ask(zepType16u, tooMany, 3), zepStsHistoNofLevelsErr);  // more than an int can tell
   EXPECT_EQ(specSize + bufferSize, 10);
-  EXPECT_EQ(ask(zep16u, levels, 3), zepStsNoErr);
+  EXPECT_EQ(ask(zepType16u, levels, 3), zepStsNoErr);
   EXPECT_EQ(specSize, 1124);
   EXPECT_EQ(bufferSize, 786432);
-  EXPECT_EQ(ask(zep8u, levels, 1), zepStsNoErr);
+  EXPECT_EQ(ask(zepType8u, levels, 1), zepStsNoErr);
   EXPECT_EQ(bufferSize, 1024);
   EXPECT_EQ(ask(2, levels, 1), zepStsDataTypeErr);
   EXPECT_EQ(specSize, 88);
@@ -161,7 +161,7 @@ TEST(Histogram, KeepsTheLevelsOfEveryChannel) {
   const int32_t levels[] = {2, 3, 3, 4};
   std::vector<uint8_t> memory(80 + 4 * 12);
   auto* const spec = reinterpret_cast<ZepiHistogramSpec*>(memory.data());
-  ASSERT_EQ(zepiHistogramUniformInit(zep8u, lower, upper, levels, 4, spec), zepStsNoErr);
+  ASSERT_EQ(zepiHistogramUniformInit(zepType8u, lower, upper, levels, 4, spec), zepStsNoErr);
   float results[4][4] = {};
   float* const channels[] = {results[0], results[1], results[2], results[3]};
   ASSERT_EQ(zepiHistogramGetLevels(spec, const_cast<float**>(channels)), zepStsNoErr);
@@ -175,10 +175,10 @@ TEST(Histogram, RefusesInItsOrder) {
   std::vector<uint8_t> memory(100);
   auto* const spec = reinterpret_cast<ZepiHistogramSpec*>(memory.data());
   EXPECT_EQ(zepiHistogramUniformInit(2, nullptr, &upper, &levels, 1, spec), zepStsDataTypeErr);
-  EXPECT_EQ(zepiHistogramUniformInit(zep8u, nullptr, &upper, &levels, 2, spec), zepStsNullPtrErr);
-  EXPECT_EQ(zepiHistogramUniformInit(zep8u, &lower, &upper, &tooFew, 2, spec), zepStsNumChannelsErr);
-  EXPECT_EQ(zepiHistogramUniformInit(zep8u, &lower, &lower, &tooFew, 1, spec), zepStsHistoNofLevelsErr);
-  EXPECT_EQ(zepiHistogramUniformInit(zep8u, &lower, &lower, &levels, 1, spec), zepStsRangeErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zepType8u, nullptr, &upper, &levels, 2, spec), zepStsNullPtrErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zepType8u, &lower, &upper, &tooFew, 2, spec), zepStsNumChannelsErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zepType8u, &lower, &lower, &tooFew, 1, spec), zepStsHistoNofLevelsErr);
+  EXPECT_EQ(zepiHistogramUniformInit(zepType8u, &lower, &lower, &levels, 1, spec), zepStsRangeErr);
 
   const uint16_t pixel = 0;
   const float number = 0;

@@ -20,13 +20,13 @@ struct Case {
 const Case kCases[] = {
     {"at most",
      [](const float* src, int srcStep, float* dst, int dstStep, ZepRoiSize size) {
-       return zepiThreshold_32f_C1R(src, srcStep, dst, dstStep, size, kThreshold, zepCmpGreater);
+       return zepiThreshold_32f_C1R(src, srcStep, dst, dstStep, size, kThreshold, zepGreater);
      },
      [](float x) { return x > kThreshold ? kThreshold : x; }},
     {"at least",
      [](const float* src, int srcStep, float* dst, int dstStep, ZepRoiSize size) {
-       return src == dst ? zepiThreshold_32f_C1IR(dst, dstStep, size, kThreshold, zepCmpLess)
-                         : zepiThreshold_32f_C1R(src, srcStep, dst, dstStep, size, kThreshold, zepCmpLess);
+       return src == dst ? zepiThreshold_32f_C1IR(dst, dstStep, size, kThreshold, zepLess)
+                         : zepiThreshold_32f_C1R(src, srcStep, dst, dstStep, size, kThreshold, zepLess);
      },
      [](float x) { return x < kThreshold ? kThreshold : x; }},
     {"a value for each side",
@@ -44,7 +44,7 @@ const Case kCases[] = {
      [](float x) { return x > kThreshold ? kValue : x; }},
     {"a value below",
      [](const float*, int, float* dst, int dstStep, ZepRoiSize size) {
-       return zepiThreshold_Val_32f_C1IR(dst, dstStep, size, kThreshold, kValue, zepCmpLess);
+       return zepiThreshold_Val_32f_C1IR(dst, dstStep, size, kThreshold, kValue, zepLess);
      },
      [](float x) { return x < kThreshold ? kValue : x; }},
 };
@@ -85,7 +85,7 @@ TEST(Threshold, TreatsNanAsTheVariantDoes) {
 TEST(Threshold, TakesOddStepsAsTheVariantDoes) {
   const float zeros[8] = {};
   float pixels[8] = {};
-  zepiThreshold_32f_C1R(zeros, 4, pixels, 18, {1, 2}, 1, zepCmpLess);
+  zepiThreshold_32f_C1R(zeros, 4, pixels, 18, {1, 2}, 1, zepLess);
   float second;
   std::memcpy(&second, reinterpret_cast<char*>(pixels) + (zep::variant >= 4 ? 16 : 18), 4);
   EXPECT_EQ(second, 1);
@@ -115,12 +115,12 @@ TEST(Threshold, RefusesInItsOrder) {
 TEST(Compare, MarksWhatHolds) {
   const float value = 3;
   const auto holds = [=](float x, ZepCompareOp cmpOp) {
-    if (std::isnan(x)) return zep::variant >= 4 && cmpOp >= zepCmpGreaterEq;
+    if (std::isnan(x)) return zep::variant >= 4 && cmpOp >= zepGreaterOrEqual;
     const bool results[] = {x<value, x <= value, x == value, x >= value, x> value};
     return results[cmpOp];
   };
   const float pixels[] = {3, 2.9f, NAN, 3.1f, -INFINITY, INFINITY, 0};
-  for (ZepCompareOp cmpOp = zepCmpLess; cmpOp <= zepCmpGreater; ++cmpOp)
+  for (ZepCompareOp cmpOp = zepLess; cmpOp <= zepGreater; ++cmpOp)
     for (int width = 1; width <= 140; ++width) {
       Picture<float> source(width, 2, 1);
       Picture<uint8_t> result(width, 2, width % 5), expected(width, 2, width % 5);
