@@ -4,7 +4,7 @@
 
 namespace zep::ZEP_VARIANT {
 
-// A row of bits that begins inside a byte, at bit 0 to 7. at() gives N of them, and reads no byte without.
+// A row of bits from bit `begin` of the first byte on. Only bytes that hold some of its bits are read.
 struct BitRow {
   const u8* bytes;
   int begin;

@@ -3,11 +3,10 @@
 
 namespace zep::ZEP_VARIANT {
 
-// NaN is neither above nor below anything. Up to variant 3 it fails every comparison; from variant 4 on
-// "greater" is what is not "less or equal", and so is true of NaN.
+// Up to variant 3 no comparison holds for NaN. From variant 4 on it is greater, as it is not less.
 static constexpr bool kGreaterIsNotLess = kVariant >= 4;
 
-ZepStatus zepiCompareC_32f_C1R(const float* pSrc, int srcStep, float value, uint8_t* pDst, int dstStep,
+ZepStatus zepiCompareC_32f_C1R(const float* pSrc, int srcStep, float value, u8* pDst, int dstStep,
                                ZepRoiSize roiSize, ZepCompareOp cmpOp) {
   if (!pSrc || !pDst) return zepStsNullPtrErr;
   if (srcStep <= 0 || dstStep <= 0) return zepStsStepErr;

@@ -175,7 +175,7 @@ class FloatBins {
 
   // Whether place() is right to a thousandth of a bin.
   bool isPrecise() const {
-    constexpr float kFarthest = 2048;  // in bins from 0 on; floats have 24 bits
+    constexpr float kFarthest = 1024;  // in bins from 0 on; floats have 24 bits
     return isUniform && __builtin_fabsf(origin) < kFarthest && __builtin_fabsf(perLevel * last) < kFarthest;
   }
 

@@ -18,55 +18,59 @@ static Vec<s64, N / 2> addPairs(Vec<T, N> v) {
   return as<s64>((pairs << 32 >> 32) + (pairs >> 32));
 }
 
-// Works in blocks of as many vectors as can be added in lanes of 32 bits. Numbers of 16 bits are multiplied
-// as signed ones, so unsigned ones are counted from 32768 on; the lanes beyond a row, which hold zeros, as
-// well. Inlined, as most callers need one of the sums only.
+struct Totals {
+  Vec<s64, 2 * kLanes<s64>> values = 0, squares = 0;
+};
+
+// As many vectors can be added in lanes of 32 bits.
+static constexpr std::ptrdiff_t kBlock = 1 << 14;
+
+ZEP_INLINE void addBlock(const u8* pixels, std::ptrdiff_t n, Totals& totals) {
+  Vec<s32, 2 * kLanes<s32>> squares = 0;
+  scanRow<2 * kLanes<u8>>(n, [&](auto at) {
+    const auto all = at(pixels);
+    const auto even = as<s16>(all) & 255, odd = as<s16>(as<u16>(all) >> 8);
+    totals.values += as<s64>(sumDifferences(all, 0));
+    squares += multiplyAddPairs(even, even) + multiplyAddPairs(odd, odd);
+  });
+  totals.squares += addPairs(as<u32>(squares));
+}
+
+// Only signed numbers of 16 bits can be multiplied and added at once, so unsigned ones count from 32768 on.
+template <class T>
+static constexpr int kOrigin = std::is_same_v<T, u16> ? 32768 : 0;
+
+template <class T>
+ZEP_INLINE void addBlock(const T* pixels, std::ptrdiff_t n, Totals& totals) {
+  Vec<s32, 2 * kLanes<s32>> values = 0;
+  scanRow<2 * kLanes<T>>(n, [&](auto at) {
+    const auto all = as<s16>(at(pixels, T(kOrigin<T>))) ^ s16(kOrigin<T>);
+    values += multiplyAddPairs(all, 1);
+    totals.squares += addPairs(as<u32>(multiplyAddPairs(all, all)));
+  });
+  totals.values += addPairs(values);
+}
+
+// Inlined, as most callers need one of the sums only.
 template <class T>
 ZEP_INLINE Sums sumImage(Size size, Image<const T> image) {
   if (image.isPacked(size)) size = {size.width * size.height, 1};
-  constexpr int kN = 2 * kLanes<T>;
-  constexpr std::ptrdiff_t kBlock = kN << 14;
-  constexpr int kOrigin = std::is_same_v<T, u16> ? 32768 : 0;
-  Vec<s64, 2 * kLanes<s64>> values = 0, squares = 0;
-  s64 lanes = 0;
-
+  constexpr std::ptrdiff_t kPixels = kBlock * 2 * kLanes<T>;
+  Totals totals;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    for (std::ptrdiff_t x = 0; x < size.width; x += kBlock) {
-      const T* const block = image.row(y) + x;
-      const std::ptrdiff_t n = size.width - x < kBlock ? size.width - x : kBlock;
-      lanes += (n + kN - 1) / kN * kN;
-      Vec<s32, 2 * kLanes<s32>> pairs = 0;
-      scanRow<kN>(n, [&](auto at) {
-        if constexpr (sizeof(T) == 1) {
-          const auto all = at(block);
-          const auto even = as<s16>(all) & 255, odd = as<s16>(as<u16>(all) >> 8);
-          values += as<s64>(sumDifferences(all, 0));
-          pairs += multiplyAddPairs(even, even) + multiplyAddPairs(odd, odd);
-        } else {
-          const auto all = as<s16>(at(block)) ^ s16(kOrigin);
-          pairs += multiplyAddPairs(all, 1);
-          squares += addPairs(as<u32>(multiplyAddPairs(all, all)));
-        }
-      });
-      if constexpr (sizeof(T) == 1)
-        squares += addPairs(as<u32>(pairs));
-      else
-        values += addPairs(pairs);
-    }
-  const s64 total = sum(values) + kOrigin * lanes;
-  return {total, u64(sum(squares)) + 2 * kOrigin * u64(total) - u64(kOrigin) * kOrigin * lanes};
-}
+    for (std::ptrdiff_t x = 0; x < size.width; x += kPixels)
+      addBlock(image.row(y) + x, size.width - x < kPixels ? size.width - x : kPixels, totals);
 
-// From variant 4 on sums take the steps of 16-bit images as whole pixels.
-template <class T>
-static Image<const T> imageOf(const T* pixels, int step) {
-  return {pixels, kVariant >= 4 ? step & -int(sizeof(T)) : step};
+  // Of x = o + d: the squares are those of d, plus 2 * o * x, less o * o.
+  constexpr u64 o = kOrigin<T>;
+  const u64 n = size.width * size.height, values = sum(totals.values) + o * n;
+  return {s64(values), sum(totals.squares) + 2 * o * values - o * o * n};
 }
 
 template <class T>
 static ZepStatus sum(const T* src, int srcStep, ZepRoiSize size, double* result) {
   if (const ZepStatus error = checkImages(size, src, result)) return error;
-  *result = double(sumImage(size, imageOf(src, srcStep)).values);
+  *result = double(sumImage(size, imageOfWholePixels<4>(src, srcStep)).values);
   return zepStsNoErr;
 }
 
@@ -110,15 +114,15 @@ static RoundedSums roundedSums(ZepRoiSize size, Image<const T> image) {
   } else {
     // These variants add the squared distances from 32768 as doubles, row by row. It shows in the last bits
     // of images of more than 2^23 pixels.
-    constexpr s64 kOrigin = 32768;
+    constexpr s64 o = kOrigin<T>;
     s64 values = 0;
     double squares = 0;
     for (std::ptrdiff_t y = 0; y < size.height; ++y) {
       const Sums row = sumImage({size.width, 1}, Image<const T>{image.row(y), 0});
       values += row.values;
-      squares += double(s64(row.squares) - 2 * kOrigin * row.values + kOrigin * kOrigin * size.width);
+      squares += double(s64(row.squares) - 2 * o * row.values + o * o * size.width);
     }
-    const s64 rest = 2 * kOrigin * values - kOrigin * kOrigin * size.width * size.height;
+    const s64 rest = 2 * o * values - o * o * size.width * size.height;
     return {double(values), squares + double(rest)};
   }
 }
@@ -152,7 +156,7 @@ ZepStatus zepiMean_StdDev_16u_C1R(const u16* pSrc, int srcStep, ZepRoiSize roiSi
 
 template <class T>
 static double norm(const T* src, int srcStep, ZepRoiSize size) {
-  const Image<const T> image{src, kVariant >= 2 ? srcStep & -2 : srcStep};  // whole pixels from variant 2 on
+  const auto image = imageOfWholePixels<2>(src, srcStep);
   const std::ptrdiff_t band = 2147549185 / size.width;  // rows whose squares have a sum of 63 bits
   double squares = 0;
   for (std::ptrdiff_t y = 0; y < size.height; y += band) {

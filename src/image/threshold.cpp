@@ -4,12 +4,8 @@
 
 namespace zep::ZEP_VARIANT {
 
-// From variant 4 on, one threshold keeps NaN and takes steps as whole pixels. Two thresholds never do.
+// From variant 4 on, NaN stays what it is. Where there are two thresholds it never does.
 static constexpr Nan kNan = kVariant >= 4 ? Nan::kept : Nan::replaced;
-template <class T>
-static Image<T> imageOf(T* pixels, int step) {
-  return {pixels, kVariant >= 4 ? step & -4 : step};
-}
 
 static ZepStatus checkPixels(ZepRoiSize size, const float* src, int srcStep, const float* dst, int dstStep) {
   if (const ZepStatus error = checkImages(size, src, dst)) return error;
@@ -24,8 +20,8 @@ ZepStatus zepiThreshold_32f_C1R(const float* pSrc, int srcStep, float* pDst, int
                                 float threshold, ZepCompareOp cmpOp) {
   if (const ZepStatus error = checkPixels(roiSize, pSrc, srcStep, pDst, dstStep)) return error;
   if (const ZepStatus error = checkComparison(cmpOp)) return error;
-  const auto src = imageOf(pSrc, srcStep);
-  const auto dst = imageOf(pDst, dstStep);
+  const auto src = imageOfWholePixels<4>(pSrc, srcStep);
+  const auto dst = imageOfWholePixels<4>(pDst, dstStep);
   if (cmpOp == zepCmpGreater)
     mapImage(
         roiSize, [=](auto x) { return limit<Beyond::above, kNan>(x, threshold); }, dst, src);
@@ -47,7 +43,7 @@ ZepStatus zepiThreshold_Val_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize 
   if (kVariant < 4 && comparisonError) return comparisonError;  // before all others, up to variant 3
   if (const ZepStatus error = checkPixels(roiSize, pSrcDst, srcDstStep, pSrcDst, srcDstStep)) return error;
   if (comparisonError) return comparisonError;
-  const auto image = imageOf(pSrcDst, srcDstStep);
+  const auto image = imageOfWholePixels<4>(pSrcDst, srcDstStep);
   if (cmpOp == zepCmpGreater)
     mapImage(
         roiSize, [=](auto x) { return replace<Beyond::above, kNan>(x, threshold, value); }, image, image);

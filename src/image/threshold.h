@@ -34,7 +34,7 @@ ZEP_INLINE V replace(V x, Like<V> threshold, Like<V> value) {
 template <class V>
 ZEP_INLINE V replaceOutside(V x, Like<V> lower, Like<V> lowerValue, Like<V> upper, Like<V> upperValue) {
   const auto below = ~(x >= lower), above = x > upper;
-  return select(below | above, V(0), x) | select(below, lowerValue, V(0)) | select(above, upperValue, V(0));
+  return select(below | above, 0, x) | select(below, lowerValue, 0) | select(above, upperValue, 0);
 }
 
 // dst = rule(src, constants) for pixels of K interleaved channels with constants of their own.

@@ -29,6 +29,12 @@ struct Image {
   bool isPacked(Size size) const { return step == size.width * std::ptrdiff_t(sizeof(T)); }
 };
 
+// For routines that take a step as it is up to some variant, and as a number of whole pixels from kSince on.
+template <int kSince, class T>
+Image<T> imageOfWholePixels(T* first, int step) {
+  return {first, kVariant >= kSince ? step & -int(sizeof(T)) : step};
+}
+
 constexpr int smallest(int a) { return a; }
 constexpr int smallest(int a, int b, auto... more) { return smallest(a < b ? a : b, more...); }
 

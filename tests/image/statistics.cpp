@@ -25,17 +25,24 @@ const Routines<uint16_t> k16u = {zepiSum_16u_C1R, zepiMean_16u_C1R, zepiMean_Std
                                  zepiNorm_L2_16u_C1R, zepiMinMax_16u_C1R};
 const Routines<int16_t> k16s = {zepiSum_16s_C1R, nullptr, nullptr, zepiNorm_L2_16s_C1R, nullptr};
 
+// a * b + c rounded once, by the processor: not every system's std::fma() is exact.
+[[gnu::target("fma")]] double fused(double a, double b, double c) { return __builtin_fma(a, b, c); }
+
 // All results of an image against exact sums.
 template <class T>
 void testImage(const Routines<T>& r, const T* data, int step, ZepRoiSize size) {
   std::int64_t sum = 0, squares = 0, least = 1 << 16, most = -1;
-  for (int y = 0; y < size.height; ++y)
+  double distances = 0;  // the squared ones from 32768, rounded after each row
+  for (int y = 0; y < size.height; ++y) {
+    std::int64_t row = 0;
     for (int x = 0; x < size.width; ++x) {
       const std::int64_t pixel =
           reinterpret_cast<const T*>(reinterpret_cast<const char*>(data) + y * step)[x];
-      sum += pixel, squares += pixel * pixel;
+      sum += pixel, squares += pixel * pixel, row += (pixel - 32768) * (pixel - 32768);
       least = std::min(least, pixel), most = std::max(most, pixel);
     }
+    distances += double(row);
+  }
   const double n = double(size.width) * size.height, mean = double(sum) / n;
   double result = -1, deviation = -1;
   ASSERT_EQ(r.sum(data, step, size, &result), zepStsNoErr);
@@ -45,8 +52,10 @@ void testImage(const Routines<T>& r, const T* data, int step, ZepRoiSize size) {
     ASSERT_EQ(result, mean);
   }
   if (r.meanAndDeviation) {
-    const double variance =
-        zep::variant >= 4 ? std::fma(-mean, mean, double(squares) / n) : double(squares) / n - mean * mean;
+    const double variance = zep::variant >= 4 ? fused(-mean, mean, double(squares) / n)
+                            : sizeof(T) == 1
+                                ? double(squares) / n - mean * mean
+                                : (distances + (65536. * sum - 32768. * 32768 * n)) / n - mean * mean;
     ASSERT_EQ(r.meanAndDeviation(data, step, size, &result, &deviation), zepStsNoErr);
     ASSERT_EQ(result, mean);
     ASSERT_EQ(deviation, std::sqrt(std::abs(variance)));
@@ -97,6 +106,13 @@ TEST(Statistics, HoldTheLargestSums) {
   testExtremes<uint16_t>(k16u, 65535);
   testExtremes<uint16_t>(k16u, 0);
   testExtremes<int16_t>(k16s, -32768);
+}
+
+TEST(Statistics, RoundTheSquaresOfLargeImagesAsTheVariantDoes) {
+  Numbers numbers;
+  std::vector<uint16_t> pixels(4096 * 2100);
+  for (uint16_t& pixel : pixels) pixel = uint16_t(numbers.below(100));
+  testImage(k16u, pixels.data(), 8192, {4096, 2100});
 }
 
 TEST(Statistics, TakeAnyStep) {

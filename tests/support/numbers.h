@@ -33,3 +33,6 @@ template <class T>
 bool same(T a, T b) {
   return std::memcmp(&a, &b, sizeof(T)) == 0 || (a != a && b != b);
 }
+
+// a * b + c, rounded once, on a processor that can: not every C library has it right.
+[[gnu::target("fma")]] inline double fused(double a, double b, double c) { return __builtin_fma(a, b, c); }
