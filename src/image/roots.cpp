@@ -27,7 +27,7 @@ ZepStatus zepiSqrt_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize) 
   ZepStatus status = zepStsNoErr;
   const auto root = [&](auto x) {
     constexpr float kLeastNormal = 0x1p-126f, kGreatest = 0x1.fffffep127f;
-    if (!any(~((x >= kLeastNormal) & (x <= kGreatest)))) return refinedRoot(x);
+    if (all((x >= kLeastNormal) & (x <= kGreatest))) return refinedRoot(x);
     if (any(x < 0)) status = zepStsSqrtNegArg;
     return sqrt(x);
   };

@@ -163,6 +163,14 @@ ZEP_INLINE bool any(Mask<T, N> m) {
     return any(m.r.lo | m.r.hi);
 }
 
+template <class T, int N>
+ZEP_INLINE bool all(Mask<T, N> m) {
+  if constexpr (m.kWhole)
+    return laneBits(m) == ~u64{0} >> (64 - N);
+  else
+    return all(m.r.lo & m.r.hi);
+}
+
 // The halves are added to each other until one lane is left: an order that no variant changes.
 template <class T, int N>
 ZEP_INLINE T sum(Vec<T, N> v) {

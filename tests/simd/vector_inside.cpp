@@ -179,6 +179,7 @@ void testMasks() {
     const auto mask = load<N>(a) != 0;
     ASSERT_EQ(laneBits(mask), expected);
     ASSERT_EQ(any(mask), expected != 0);
+    ASSERT_EQ(all(mask), expected == ~u64{0} >> (64 - N));
     if constexpr (N >= 16) {
       ASSERT_EQ(laneBits(lanesWhere<N>(expected)), expected);
     }
@@ -189,6 +190,7 @@ void testMasks() {
     }
   }
   EXPECT_FALSE(any(Vec<T, N>(T(1)) == T(0)));
+  EXPECT_TRUE(all(Vec<T, N>(T(1)) == T(1)));
 }
 
 template <class T>
