@@ -26,7 +26,8 @@ static const ZepiHistogramSpec* specification(ZepDataType type, float upper) {
   zepiHistogramUniformInit(type, &lower, &upper, &levels, 1, spec);
   return spec;
 }
-static const auto *const of16u = specification(zepType16u, 65536), *const of32f = specification(zepType32f, 256);
+static const auto *const of16u = specification(zepType16u, 65536), *const of32f =
+                                                                       specification(zepType32f, 256);
 static uint32_t counters[256];
 static uint8_t table[1 << 18];
 ROUTINE(zepiHistogram_16u_C1R, (In<uint16_t> a), a.data, a.step, a.size, counters, of16u, table);

@@ -174,6 +174,10 @@ enum { zepLess, zepLessOrEqual, zepEqual, zepGreaterOrEqual, zepGreater };
 typedef int32_t ZepAccuracyHint;
 enum { zepFast, zepAccurate = 2 };
 
+/* How floats become integers; ties of the last one go away from zero, as with every other number. */
+typedef int32_t ZepRoundMode;
+enum { zepTowardZero, zepToNearestEven, zepToNearest };
+
 typedef struct {
   int32_t x, y;
 } ZepPoint;
@@ -263,7 +267,30 @@ ZEP_API ZepStatus zepiTranspose_16u_C1R(const uint16_t* pSrc, int srcStep, uint1
 ZEP_API ZepStatus zepiTranspose_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                         ZepRoiSize roiSize);
 
-/* ---- Conversion */
+/* ---- Conversion. What the new type cannot hold becomes the nearest number that it can. */
+
+ZEP_API ZepStatus zepiConvert_8u16u_C1R(const uint8_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                        ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiConvert_8u32f_C1R(const uint8_t* pSrc, int srcStep, float* pDst, int dstStep,
+                                        ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiConvert_16u8u_C1R(const uint16_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                        ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiConvert_16u32f_C1R(const uint16_t* pSrc, int srcStep, float* pDst, int dstStep,
+                                         ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiConvert_16s16u_C1Rs(const int16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                          ZepRoiSize roiSize);
+ZEP_API ZepStatus zepiConvert_32f8u_C1R(const float* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                        ZepRoiSize roiSize, ZepRoundMode roundMode);
+ZEP_API ZepStatus zepiConvert_32f16u_C1R(const float* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                         ZepRoiSize roiSize, ZepRoundMode roundMode);
+
+ZEP_API ZepStatus zepsConvert_8u32f(const uint8_t* pSrc, float* pDst, int len);
+ZEP_API ZepStatus zepsConvert_8s16s(const int8_t* pSrc, int16_t* pDst, int len);
+ZEP_API ZepStatus zepsConvert_16u32f(const uint16_t* pSrc, float* pDst, int len);
+ZEP_API ZepStatus zepsConvert_32f8u_Sfs(const float* pSrc, uint8_t* pDst, int len, ZepRoundMode rndMode,
+                                        int scaleFactor);
+ZEP_API ZepStatus zepsConvert_32f16u_Sfs(const float* pSrc, uint16_t* pDst, int len, ZepRoundMode rndMode,
+                                         int scaleFactor);
 
 /* ---- Arithmetic
  *

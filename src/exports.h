@@ -18,6 +18,13 @@
   X(zepiAdd_8u_C1RSfs) \
   X(zepiBinToGray_1u8u_C1R) \
   X(zepiCompareC_32f_C1R) \
+  X(zepiConvert_16s16u_C1Rs) \
+  X(zepiConvert_16u32f_C1R) \
+  X(zepiConvert_16u8u_C1R) \
+  X(zepiConvert_32f16u_C1R) \
+  X(zepiConvert_32f8u_C1R) \
+  X(zepiConvert_8u16u_C1R) \
+  X(zepiConvert_8u32f_C1R) \
   X(zepiCopy_16u_C1R) \
   X(zepiCopy_32f_C1MR) \
   X(zepiCopy_32f_C1R) \
@@ -93,6 +100,11 @@
   X(zepiTranspose_32f_C1R) \
   X(zepiTranspose_8u_C1R) \
   X(zepiXorC_16u_C1R) \
+  X(zepsConvert_16u32f) \
+  X(zepsConvert_32f16u_Sfs) \
+  X(zepsConvert_32f8u_Sfs) \
+  X(zepsConvert_8s16s) \
+  X(zepsConvert_8u32f) \
   X(zepsGetLibVersion) \
   X(zepsSet_32f)
 
