@@ -462,7 +462,23 @@ ZEP_API ZepStatus zepiHistogram_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRo
 ZEP_API ZepStatus zepiHistogram_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, uint32_t* pHist,
                                         const ZepiHistogramSpec* pSpec, uint8_t* pBuffer);
 
-/* ---- Borders */
+/* ---- Borders
+ *
+ * The image gets a frame of copies of its edge pixels. pDst is the corner of the frame; in place, pSrcDst is
+ * the first pixel of the image, and the frame around it is memory of yours. */
+
+ZEP_API ZepStatus zepiCopyReplicateBorder_16u_C1R(const uint16_t* pSrc, int srcStep, ZepRoiSize srcRoiSize,
+                                                  uint16_t* pDst, int dstStep, ZepRoiSize dstRoiSize,
+                                                  int topBorderHeight, int leftBorderWidth);
+ZEP_API ZepStatus zepiCopyReplicateBorder_16u_C1IR(uint16_t* pSrcDst, int srcDstStep, ZepRoiSize srcRoiSize,
+                                                   ZepRoiSize dstRoiSize, int topBorderHeight,
+                                                   int leftBorderWidth);
+ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize srcRoiSize,
+                                                  float* pDst, int dstStep, ZepRoiSize dstRoiSize,
+                                                  int topBorderHeight, int leftBorderWidth);
+ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize srcRoiSize,
+                                                   ZepRoiSize dstRoiSize, int topBorderHeight,
+                                                   int leftBorderWidth);
 
 /* ---- Signals */
 

@@ -25,6 +25,10 @@
   X(zepiConvert_32f8u_C1R) \
   X(zepiConvert_8u16u_C1R) \
   X(zepiConvert_8u32f_C1R) \
+  X(zepiCopyReplicateBorder_16u_C1IR) \
+  X(zepiCopyReplicateBorder_16u_C1R) \
+  X(zepiCopyReplicateBorder_32f_C1IR) \
+  X(zepiCopyReplicateBorder_32f_C1R) \
   X(zepiCopy_16u_C1R) \
   X(zepiCopy_32f_C1MR) \
   X(zepiCopy_32f_C1R) \
