@@ -28,7 +28,8 @@ struct Frame {
 inline std::ptrdiff_t mirrored(std::ptrdiff_t i, std::ptrdiff_t n) {
   if (n == 1) return 0;
   const std::ptrdiff_t period = 2 * n - 2;
-  i = (i < 0 ? -i : i) % period;
+  if (i < 0) i = -i;
+  if (i > period) i %= period;  // rare, and slow
   return i < n ? i : period - i;
 }
 
@@ -55,14 +56,13 @@ void addSides(T* row, std::ptrdiff_t n, std::ptrdiff_t left, std::ptrdiff_t righ
     return;
   }
   const std::ptrdiff_t period = 2 * n - 2;
-  const auto shorter = [](std::ptrdiff_t a, std::ptrdiff_t b) { return a < b ? a : b; };
-  std::ptrdiff_t done = shorter(left, n - 1);
+  std::ptrdiff_t done = smallest(left, n - 1);
   reverseRow(row + 1, row - done, done);
-  for (std::ptrdiff_t more; (more = shorter(left - done, period)) > 0; done += more)
+  for (std::ptrdiff_t more; (more = smallest(left - done, period)) > 0; done += more)
     copyPixels(row - done - more + period, row - done - more, more);
-  done = shorter(right, n - 1);
+  done = smallest(right, n - 1);
   reverseRow(end - 1 - done, end, done);
-  for (std::ptrdiff_t more; (more = shorter(right - done, period)) > 0; done += more)
+  for (std::ptrdiff_t more; (more = smallest(right - done, period)) > 0; done += more)
     copyPixels(end + done - period, end + done, more);
 }
 

@@ -25,6 +25,7 @@ struct Image {
     return reinterpret_cast<T*>(reinterpret_cast<std::uintptr_t>(first) + y * step);
   }
   Image from(std::ptrdiff_t x, std::ptrdiff_t y) const { return {row(y) + x, step}; }
+  operator Image<const T>() const { return {first, step}; }
   // Whether the rows follow each other without a gap.
   bool isPacked(Size size) const { return step == size.width * std::ptrdiff_t(sizeof(T)); }
 };
@@ -35,8 +36,10 @@ Image<T> imageOfWholePixels(T* first, int step) {
   return {first, kVariant >= kSince ? step & -int(sizeof(T)) : step};
 }
 
-constexpr int smallest(int a) { return a; }
-constexpr int smallest(int a, int b, auto... more) { return smallest(a < b ? a : b, more...); }
+constexpr std::ptrdiff_t smallest(std::ptrdiff_t a) { return a; }
+constexpr std::ptrdiff_t smallest(std::ptrdiff_t a, std::ptrdiff_t b, auto... more) {
+  return smallest(a < b ? a : b, more...);
+}
 
 // What nearly every operation refuses first: null pointers, then an empty image.
 template <class... T>
@@ -51,7 +54,7 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
 // more where the sources need them.
 template <class... S, class F, class T>
 void mapRows(Size size, F kernelOf, Image<T> dst, Store how) {
-  constexpr int kFewest = 16 / smallest(int(sizeof(T)), int(sizeof(S))...);
+  constexpr int kFewest = 16 / smallest(sizeof(T), sizeof(S)...);
   constexpr int kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     mapRow<kN, kFewest>(dst.row(y), size.width, kernelOf(y), how);
