@@ -6,8 +6,9 @@
 #include <limits>
 
 #include "support/numbers.h"
-#include "vector_math/arc_tangent.h"
-#include "vector_math/power.h"
+#include "vecmath/arc_tangent.h"
+#include "vecmath/power.h"
+#include "vecmath/vecmath.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
@@ -124,6 +125,22 @@ TEST(VectorSine, IsAccurateOverItsRange) {
   EXPECT_LT(largestError(SineOrCosine<double, kHigh, Wave::cosine>{}, cosl, 60000.0), 0.56);
   EXPECT_LT(largestError(SineOrCosine<float, kMedium, Wave::sine>{}, sinl, 3.f), 4);
   EXPECT_LT(largestError(SineOrCosine<double, kMedium, Wave::sine>{}, sinl, 3.0), 4);
+}
+
+TEST(VectorSine, ServesOtherFamilies) {
+  float angles[] = {0.5f, 1, 1e4f}, sines[3], cosines[3];
+  EXPECT_EQ(zepsVecSin_32f(angles, sines, 3), zepStsNoErr);
+  EXPECT_EQ(zepsVecCos_32f(angles, cosines, 3), zepStsNoErr);
+  double doubles[] = {0.5, 1, 1e4}, others[3];
+  EXPECT_EQ(zepsSin_64f(doubles, others, 3), zepStsNoErr);
+  EXPECT_EQ(zepsCos_64f(doubles, doubles, 3), zepStsNoErr);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_FLOAT_EQ(sines[i], float(others[i]));
+    EXPECT_FLOAT_EQ(cosines[i], float(doubles[i]));
+  }
+  EXPECT_EQ(zepsAtan2_32f(sines, cosines, angles, 1), zepStsNoErr);
+  EXPECT_FLOAT_EQ(angles[0], 0.5f);
+  EXPECT_EQ(zepsSin_64f(nullptr, doubles, 0), zepStsSizeErr);
 }
 
 TEST(VectorPower, IsAccurate) {

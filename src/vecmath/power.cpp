@@ -1,4 +1,4 @@
-#include "vector_math/power.h"
+#include "vecmath/power.h"
 
 #include "variant.h"
 

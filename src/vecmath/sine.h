@@ -4,8 +4,8 @@
 // row of a table and two short ones. All others are reduced one by one, with as many bits of pi as it takes.
 #pragma once
 
-#include "vector_math/elements.h"
-#include "vector_math/tables.h"
+#include "vecmath/elements.h"
+#include "vecmath/tables.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -3,8 +3,8 @@
 
 #include "primitives/memory.h"
 #include "primitives/scalar_math.h"
-#include "vector_math/cube_root.h"
-#include "vector_math/sine.h"
+#include "vecmath/cube_root.h"
+#include "vecmath/sine.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -1,4 +1,4 @@
-#include "vector_math/tables.h"
+#include "vecmath/tables.h"
 
 #include <bit>
 

@@ -1,7 +1,7 @@
 // The angle of (x, y) for vectors of both, in three accuracies.
 #pragma once
 
-#include "vector_math/sine.h"
+#include "vecmath/sine.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -1,8 +1,8 @@
 // x^(1/3), x^(-1/3) and x^(2/3) for the fast power function.
 #pragma once
 
-#include "vector_math/elements.h"
-#include "vector_math/tables.h"
+#include "vecmath/elements.h"
+#include "vecmath/tables.h"
 
 namespace zep::ZEP_VARIANT {
 
