@@ -18,28 +18,6 @@ struct Result {
   Pattern<T> mark;  // as wide as the value, which keeps both in vectors; join conditions with |, not ||
 };
 
-// While it lives, the vector unit works with its default settings. A caller with others gets its register
-// back as it was; one with the defaults finds all flags clear but that of inexact results.
-class VectorMathSettings {
- public:
-  VectorMathSettings() : callers(getMxcsr()) {
-    if (isChanged()) loadMxcsr((callers & ~kMxcsrControl) | kDefaultMxcsr);
-  }
-  ~VectorMathSettings() {
-    asm volatile("fnclex" : : : "memory");
-    constexpr std::uint32_t kFlags = 0x1F;
-    if (isChanged())
-      loadMxcsr(callers);
-    else if (const std::uint32_t now = getMxcsr(); now & kFlags)
-      loadMxcsr(now & ~kFlags);
-  }
-  VectorMathSettings(const VectorMathSettings&) = delete;
-
- private:
-  bool isChanged() const { return (callers & kMxcsrControl) != kDefaultMxcsr; }
-  const std::uint32_t callers;
-};
-
 // Not inlined, so that no calculation moves out of the settings around it.
 template <class Kernel, class T, class... S>
 [[gnu::noinline]] ZepStatus mapElements(const Kernel& kernel, std::ptrdiff_t n, T* dst, const S*... src) {
@@ -85,7 +63,7 @@ ZepStatus checkVectors(int n, const T*... vectors) {
 template <class Kernel, class T, class... S>
 ZepStatus mapVector(const Kernel& kernel, int n, T* dst, const S*... src) {
   if (const ZepStatus error = checkVectors(n, src..., dst)) return error;
-  const VectorMathSettings settings;
+  const PrivateFloatingPoint environment;
   return mapElements(kernel, n, dst, src...);
 }
 

@@ -206,7 +206,7 @@ template <Accuracy kAccuracy>
 ZepStatus raiseVector(const float* src, float exponent, float* dst, int n) {
   if (exponent == 0 || exponent == 1) {
     if (const ZepStatus error = checkVectors(n, src, dst)) return error;
-    const VectorMathSettings settings;
+    const PrivateFloatingPoint environment;
     if (exponent == 0)
       fillImage({n, 1}, 1.0f, Image<float>{dst, 0});
     else

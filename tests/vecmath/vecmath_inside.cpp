@@ -1,10 +1,11 @@
-// Vector functions in all accuracies: listed values to the bit, and the largest error against long double.
+// Vector functions in all accuracies: listed values to the bit, and the largest errors.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
+#include "primitives/precise.h"
 #include "support/numbers.h"
 #include "vecmath/arc_tangent.h"
 #include "vecmath/power.h"
@@ -105,26 +106,28 @@ TEST(VectorSine, OfListedDoubles) {
 }
 
 // In units of the last place of the result.
-template <class Kernel, class T>
-double largestError(Kernel kernel, long double (*exact)(long double), T range) {
+template <class T, Accuracy kAccuracy, Wave kWave>
+double largestError(T range) {
   Numbers numbers;
   double largest = 0;
   for (int i = 0; i < 20000; ++i) {
     const T x = range * T(numbers.below(1 << 24) - (1 << 23)) / (1 << 23);
-    const long double expected = exact(x);
-    const T size = std::fabs(T(expected)), unit = std::nextafter(size, T(kInfinity)) - size;
-    largest = std::max(largest, double(std::fabs(valueOf(kernel, x) - expected) / unit));
+    const precise::Number turn = 2 * precise::kPi, angle = x - std::round(x / double(turn)) * turn;
+    const precise::Number exact = kWave == Wave::sine ? precise::sine(angle) : precise::cosine(angle);
+    const T size = std::fabs(T(exact)), unit = std::nextafter(size, T(kInfinity)) - size;
+    const T value = valueOf(SineOrCosine<T, kAccuracy, kWave>{}, x);
+    largest = std::max(largest, std::fabs(double((value - exact) / unit)));
   }
   return largest;
 }
 
 TEST(VectorSine, IsAccurateOverItsRange) {
-  EXPECT_LT(largestError(SineOrCosine<float, kHigh, Wave::sine>{}, sinl, 9999.f), 0.61);
-  EXPECT_LT(largestError(SineOrCosine<float, kHigh, Wave::cosine>{}, cosl, 9999.f), 0.61);
-  EXPECT_LT(largestError(SineOrCosine<double, kHigh, Wave::sine>{}, sinl, 60000.0), 0.56);
-  EXPECT_LT(largestError(SineOrCosine<double, kHigh, Wave::cosine>{}, cosl, 60000.0), 0.56);
-  EXPECT_LT(largestError(SineOrCosine<float, kMedium, Wave::sine>{}, sinl, 3.f), 4);
-  EXPECT_LT(largestError(SineOrCosine<double, kMedium, Wave::sine>{}, sinl, 3.0), 4);
+  EXPECT_LT((largestError<float, kHigh, Wave::sine>(9999)), 0.61);
+  EXPECT_LT((largestError<float, kHigh, Wave::cosine>(9999)), 0.61);
+  EXPECT_LT((largestError<double, kHigh, Wave::sine>(60000)), 0.56);
+  EXPECT_LT((largestError<double, kHigh, Wave::cosine>(60000)), 0.56);
+  EXPECT_LT((largestError<float, kMedium, Wave::sine>(3)), 4);
+  EXPECT_LT((largestError<double, kMedium, Wave::sine>(3)), 4);
 }
 
 TEST(VectorSine, ServesOtherFamilies) {
