@@ -482,6 +482,9 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
 
 /* ---- Signals */
 
+/* pSrc to the power of val. The length is checked first. */
+ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len);
+
 #ifdef __cplusplus
 }
 #endif
