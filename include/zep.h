@@ -208,7 +208,7 @@ ZEP_API const char* zepGetStatusString(ZepStatus code);
 ZEP_API const ZepLibVersion* zepiGetLibVersion(void);
 ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
 
-/* The size in bytes of the largest cache, where the processor tells. */
+/* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. */
 ZEP_API ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte);
 
 /* Memory that begins at a multiple of 64 bytes, or null. zepFree and zepsFree release either. */
