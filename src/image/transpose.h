@@ -51,7 +51,7 @@ void transposeLines(Image<const T> src, Image<T> dst, Store how) {
   constexpr int kSide = 64 / sizeof(T);
   alignas(64) T lines[kSide][kSide], gathered[kSide][kSide];
   for (int y = 0; y < kSide; ++y) __builtin_prefetch(src.row(y) + kSide);  // of the next block
-  if (kTileSide < T >> 8) {  // first-level caches hold about eight lines that lie a page apart
+  if (8 < kTileSide<T>) {  // first-level caches hold about eight lines that lie a page apart
     for (int y = 0; y < kSide; ++y) store(gathered[y], load<kSide>(src.row(y)));
     src = {gathered[0], 64};
   }
