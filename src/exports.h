@@ -110,6 +110,7 @@
   X(zepsConvert_8s16s) \
   X(zepsConvert_8u32f) \
   X(zepsGetLibVersion) \
+  X(zepsPowx_32f_A24) \
   X(zepsSet_32f)
 
 #define ZEP_DECLARE(name) decltype(::name) name;

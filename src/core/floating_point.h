@@ -17,6 +17,7 @@ ZEP_INLINE std::uint32_t getMxcsr() {
   return value;
 }
 ZEP_INLINE void loadMxcsr(std::uint32_t value) { asm volatile("ldmxcsr %0" : : "m"(value) : "memory"); }
+ZEP_INLINE void clearX87Flags() { asm volatile("fnclex" : : : "memory"); }
 
 // While it lives, the vector unit rounds to the nearest, keeps denormal numbers and never traps, whatever the
 // caller has set. Then the caller's settings are back, and its invalid-operation flag as it was. What is
@@ -34,6 +35,15 @@ class DefaultFloatingPoint {
  private:
   const std::uint32_t callers;
 };
+
+// Clears the flags of a caller who has not changed the settings, older ones too, except that of rounded
+// results.
+ZEP_INLINE void forgetExceptions() {
+  constexpr std::uint32_t kOtherFlags = 0x1F;
+  clearX87Flags();
+  const std::uint32_t value = getMxcsr();
+  if ((value & kMxcsrControl) == kDefaultMxcsr && value & kOtherFlags) loadMxcsr(value & ~kOtherFlags);
+}
 
 // While it lives, no exception traps; rounding and denormal numbers stay as the caller has set them. The
 // caller does not see the invalid and divide-by-zero flags that are raised meanwhile.
@@ -62,11 +72,18 @@ ZEP_INLINE std::uint16_t getX87Control() {
 }
 ZEP_INLINE void loadX87Control(std::uint16_t value) { asm volatile("fldcw %0" : : "m"(value) : "memory"); }
 
-// While it lives, long double has its 64 bits of precision; a process may run with fewer.
+// While it lives, long double has its 64 bits of precision, of which a process may have fewer, and never
+// traps.
 class ExtendedPrecision {
  public:
-  ZEP_INLINE ExtendedPrecision() : callers(getX87Control()) { loadX87Control(callers | 0x300); }
-  ZEP_INLINE ~ExtendedPrecision() { loadX87Control(callers); }
+  ZEP_INLINE ExtendedPrecision() : callers(getX87Control()) {
+    clearX87Flags();  // or what is pending could trap now
+    loadX87Control(callers | 0x33F);
+  }
+  ZEP_INLINE ~ExtendedPrecision() {
+    clearX87Flags();  // or it could trap later
+    loadX87Control(callers);
+  }
   ExtendedPrecision(const ExtendedPrecision&) = delete;
 
  private:

@@ -48,6 +48,15 @@ constinit const Table<double, 256> kPowers256 =
 constinit const Table<double, 32> kPowers32 =
     tableOf<double, 32>([](int i) { return double(powerOf2(i, 32)); });
 
+constinit const Table<double, 513> kLogarithms = tableOf<double, 513>([](int i) {
+  const int reciprocal = 512 + i;
+  return double(-precise::logarithm(Number(reciprocal) / (reciprocal <= 724 ? 512 : 1024)));
+});
+
+// A line between two neighbours lies above the curve: the lower ends halve its error.
+constinit const Table<double, 2048> kPowers2048 =
+    tableOf<double, 2048>([](int i) { return double(powerOf2(i, 2048)) * 0.9999999928394805; });
+
 constinit const Table<std::uint64_t, 20> kBitsOfTurn =
     tableOf<std::uint64_t, 20>([](int i) { return precise::kBitsOfTurn[i]; });
 

@@ -1,6 +1,7 @@
-// The tables of the scalar functions. All variants read the same ones.
+// The tables of the scalar and vector functions. All variants read the same ones.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "core/inline.h"
@@ -10,7 +11,7 @@ namespace zep {
 template <class T, int N>
 struct Table {
   T rows[N];
-  ZEP_INLINE constexpr const T& operator[](int i) const { return rows[i]; }
+  ZEP_INLINE constexpr const T& operator[](std::ptrdiff_t i) const { return rows[i]; }
 };
 
 // The sine and cosine of i * pi / 32.
@@ -35,6 +36,10 @@ extern const Table<Power, 64> kPowers;
 
 extern const Table<double, 256> kPowers256;  // 2^(i / 256)
 extern const Table<double, 32> kPowers32;
+
+// For powers. 1 / x = i / 512 or i / 1024 is looked up as i - 512: ln x is between ln 1/2 and ln 1/2 + ln 2.
+extern const Table<double, 513> kLogarithms;
+extern const Table<double, 2048> kPowers2048;  // 2^(i / 2048), and 7e-9 less
 
 extern const Table<std::uint64_t, 20> kBitsOfTurn;  // of 1 / (2 pi), behind the point
 

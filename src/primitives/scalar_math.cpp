@@ -5,8 +5,7 @@
 #include "primitives/scalar_math.h"
 
 #include "core/floating_point.h"
-#include "primitives/math_tables.h"
-#include "simd/vector.h"
+#include "primitives/sine.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -20,63 +19,6 @@ static double fromBits(u64 bits) { return __builtin_bit_cast(double, bits); }
 
 static double fma(double a, double b, double c) { return __builtin_fma(a, b, c); }
 static double magnitude(double x) { return __builtin_fabs(x); }
-
-// ---- Sine and cosine: x is `step` steps of the table and a rest r + low
-
-static double sineOrCosineClassic(double x, bool cosine) {
-  constexpr double kStepsPerOne = 10.185916357881302;  // 32 / pi
-  constexpr double kStep1 = 0.09817477042088285, kStep2 = 3.798187816439979e-12,
-                   kStep3 = 1.2639164054974691e-22;
-  if (magnitude(x) < 0x1p-252) return cosine ? 1 - magnitude(x) : x;
-
-  const double steps = (x * kStepsPerOne + kShifter) - kShifter;
-  const SplitAngle& angle = kSplitAngles[(int(steps) + (cosine ? 16 : 0)) & 63];
-  const double sine = angle.sine, derivative = angle.cosineRest + angle.cosinePower;
-
-  const double first = x - steps * kStep1;
-  const double r = first - steps * kStep2;
-  const double low = ((first - r) - steps * kStep2) - steps * kStep3;
-
-  const double r2 = r * r, r4 = r2 * r2;
-  const double sines = (-1.0 / 6 + r2 * (1.0 / 120)) + (-1.0 / 5040 + (1.0 / 362880) * (first * r)) * r4;
-  const double cosines = (-0.5 + r2 * (1.0 / 24)) + (-1.0 / 720 + (1.0 / 40320) * (first * r)) * r4;
-
-  const double middle = angle.cosinePower * r + sine;
-  const double head = angle.cosineRest * r + middle;
-  double tail = low * (derivative - sine * r) + angle.sineRest;
-  tail += (sine - middle) + angle.cosinePower * r;  // what the additions of the head have lost
-  tail += (middle - head) + angle.cosineRest * r;
-  tail += derivative * (r * r2) * sines;
-  tail += sine * r2 * cosines;
-  return head + tail;
-}
-
-static double sineOrCosineFused(double x, bool cosine) {
-  constexpr double kShifterTo64ths = 0x1.8p46;
-  constexpr double kPi1 = 3.141592653589793, kPi2 = 1.224646798818428e-16, kPi3 = 3.2892513872648515e-26;
-  if (magnitude(x) < 0x1p-32) return cosine ? fma(-x, x, 1) : __builtin_copysign(fma(-x, 0x1p-64, x), x);
-
-  const double shifted = fma(x, 0.3183098861837907, kShifterTo64ths);  // by 1 / pi
-  const double halfTurns = shifted - kShifterTo64ths;
-  const FineAngle& angle = kFineAngles[int(bitsOf(shifted) & 127)];
-  const double C = angle.cosine, S = angle.sine;
-
-  const double first = fma(-halfTurns, kPi1, x), second = first - halfTurns * kPi2;
-  const double r = second - halfTurns * kPi3;
-  const double low = ((first - second) - halfTurns * kPi2) + ((second - r) - halfTurns * kPi3);
-
-  const double r2 = r * r;
-  const double sines = fma(fma(-0.00019840937837243923, r2, 0.008333333332083356), r2, -0.16666666666666652);
-  const double cosines = fma(fma(-0.001388859008578828, r2, 0.0416666666554169), r2, -0.49999999999999867);
-  if (cosine) {
-    const double head = fma(-r, S, C), lost = fma(S, r, head - C);
-    const double tail = fma(-r, angle.sineRest, fma(-low, fma(r, C, S), angle.cosineRest)) - lost;
-    return fma(-r2, fma(r * S, sines, -(C * cosines)), tail) + head;
-  }
-  const double head = fma(r, C, S), lost = fma(C, r, S - head);
-  const double tail = fma(r, angle.cosineRest, fma(low, fma(-S, r, C), angle.sineRest)) + lost;
-  return fma(r2, fma(S, cosines, (r * C) * sines), tail) + head;
-}
 
 // ---- Sine and cosine of large numbers, in the 64 bits of long double
 
@@ -113,9 +55,7 @@ static Octants octantsOfHuge(double x) {
   return {count, rest * (kQuarterOfPi * 0x1p-125L)};
 }
 
-static double sineOrCosineOfLarge(double x, bool cosine) {
-  const ExtendedPrecision environment;
-  const Octants octants = magnitude(x) < 0x1p30 ? octantsOfLarge(magnitude(x)) : octantsOfHuge(magnitude(x));
+static double sineOrCosineOf(Octants octants, double x, bool cosine) {
   const s64 quadrant = (octants.count + 1) / 2 + cosine;
   const bool isNegative = (quadrant & 2) != (!cosine && __builtin_signbit(x) ? 2 : 0);
   const long double sign = isNegative ? -1 : 1, r = octants.rest, r2 = r * r, r4 = r2 * r2;
@@ -137,14 +77,22 @@ static double sineOrCosineOfLarge(double x, bool cosine) {
   return double(sign * r + sign * r * (r2 * odd + r4 * even));
 }
 
-static double sineOrCosine(double x, bool cosine) {
-  if (magnitude(x) < 90112) return kFuses ? sineOrCosineFused(x, cosine) : sineOrCosineClassic(x, cosine);
-  if (!(magnitude(x) < kInfinity)) return x * -0.0;
-  return sineOrCosineOfLarge(x, cosine);
+double preciseSineOrCosine(double x, bool cosine) {
+  const ExtendedPrecision environment;
+  return sineOrCosineOf(octantsOfHuge(magnitude(x)), x, cosine);
 }
 
-double zepsScalarSin_64f(double x) { return sineOrCosine(x, false); }
-double zepsScalarCos_64f(double x) { return sineOrCosine(x, true); }
+template <bool kCosine>
+static double scalarSineOrCosine(double x) {
+  if (magnitude(x) < kSineLimit) return firstLane(sineOrCosine<kCosine>(Vec<double, 2>(x)));
+  if (!(magnitude(x) < kInfinity)) return x * -0.0;
+  if (magnitude(x) >= 0x1p30) return preciseSineOrCosine(x, kCosine);
+  const ExtendedPrecision environment;
+  return sineOrCosineOf(octantsOfLarge(magnitude(x)), x, kCosine);
+}
+
+double zepsScalarSin_64f(double x) { return scalarSineOrCosine<false>(x); }
+double zepsScalarCos_64f(double x) { return scalarSineOrCosine<true>(x); }
 
 // ---- Square root
 

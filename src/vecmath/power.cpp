@@ -1,0 +1,63 @@
+#include "vecmath/power.h"
+
+#include "primitives/memory.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+static bool isWhole(float x) { return x == __builtin_truncf(x); }
+static bool isOdd(float x) { return __builtin_fabsf(x) < 0x1p24f && int(x) & 1 && isWhole(x); }
+
+// x^exponent for x > 0 and finite, in double.
+static double powerOfPositive(double x, float exponent) {
+  if (exponent > 0 && exponent < 16 && isWhole(exponent)) {  // exact where it lies halfway between two floats
+    double product = x;
+    for (int i = 1; i < int(exponent); ++i) product *= x;
+    return product;
+  }
+  const bool isNormal = x >= kLeastNormal;
+  const auto log = partsOfLogarithm(Vec<float, 4>(float(isNormal ? x : x * 0x1p24)));
+  const double u = firstLane(log.u);
+  const double series = u + u * u * (-0.5 + u * (1 / 3. + u * (-0.25 + u * (0.2 - u / 6))));
+  const double binary = firstLane(log.exponent) - (isNormal ? 0 : 24);
+  return zepsScalarExpDouble_64f(exponent * (binary * kLogOf2 + (firstLane(log.tabled) + series)));
+}
+
+ZepStatus powerOfElement(float x, float exponent, float& result) {
+  const float size = __builtin_fabsf(x), sign = __builtin_signbit(x) && isOdd(exponent) ? -1 : 1;
+  if (exponent == 0 || x == 1) {
+    result = 1;
+  } else if (x != x || exponent != exponent) {
+    result = x != x ? x + x : exponent + exponent;
+  } else if (size == 1 && isWhole(exponent)) {
+    result = sign;
+  } else if (size == 0 || size == kInfinity || __builtin_fabsf(exponent) == kInfinity) {
+    const bool isLarge = (size > 1) == (exponent > 0);
+    result = sign * (isLarge ? kInfinity : 0);
+    return size == 0 && isLarge ? zepStsDomain : zepStsNoErr;
+  } else if (x < 0 && !isWhole(exponent)) {
+    result = -__builtin_nanf("");
+    return zepStsDomain;
+  } else {
+    result = sign * float(powerOfPositive(size, exponent));
+  }
+  return zepStsNoErr;
+}
+
+ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len) {
+  const auto map = [=](auto kernel) { return mapElements(kernel, pDst, len, pSrc); };
+  if (val == 0) {
+    if (const ZepStatus error = checkElements(len, pSrc, pDst)) return error;
+    fillImage({len, 1}, 1.f, Image<float>{pDst, 0});
+    return zepStsNoErr;
+  }
+  if (val == 1) return map([](auto x) { return x; });
+  if (val == 2) return map([](auto x) { return x * x; });
+  if (val == -1) return map(Reciprocal());
+  if (val == 0.5f) return map(SquareRoot());
+  if (val == -0.5f) return map(ReciprocalRoot());
+  if (val == 1.5f) return map(ThreeHalves());
+  return map(Power{val});
+}
+
+}  // namespace zep::ZEP_VARIANT

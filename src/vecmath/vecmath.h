@@ -1,0 +1,14 @@
+// Functions of vectors, for other families. Source and destination may be the same. They return zepStsDomain
+// where an element is infinite, and calculate the others.
+#pragma once
+
+#include "zep.h"
+
+namespace zep::ZEP_VARIANT {
+
+ZepStatus zepsVecSin_32f(const float* src, float* dst, int len);
+ZepStatus zepsVecCos_32f(const float* src, float* dst, int len);
+ZepStatus zepsSin_64f(const double* src, double* dst, int len);
+ZepStatus zepsCos_64f(const double* src, double* dst, int len);
+
+}  // namespace zep::ZEP_VARIANT
