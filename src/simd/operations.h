@@ -71,8 +71,8 @@ ZEP_INLINE Vec<T, N> abs(Vec<T, N> v) requires(std::is_floating_point_v<T>) {
   return each<Vec<T, N>>([](auto x) { return integers(x) & ~integers(-decltype(x){}); }, v);
 }
 
-// f of each lane, one after the other. Tables are read like this: the instructions that
-// do it at once are no faster.
+// f of each lane, one after the other. Tables are read like this: the instructions that do it at once are no
+// faster.
 template <class T, int N, class F>
 ZEP_INLINE auto eachLane(Vec<T, N> v, F f) {
   using U = decltype(f(T()));
@@ -117,10 +117,11 @@ ZEP_INLINE double multiplyAdd(double a, double b, double c) {
   return kVariant >= 4 ? __builtin_fma(a, b, c) : a * b + c;
 }
 
-// The processor's estimates of 1 / sqrt(x) for positive normal numbers: right to 11 bits or more.
+// The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,
+// which takes half the time of the exact instruction.
 template <int N>
-ZEP_INLINE Vec<float, N> estimateReciprocalRoot(Vec<float, N> x) {
-  return each<Vec<float, N>>(
+ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
+  const auto estimate = each<Vec<float, N>>(
       [](auto r) {
         if constexpr (sizeof(r) == 64) {
           return _mm512_rsqrt14_ps(r);
@@ -129,13 +130,6 @@ ZEP_INLINE Vec<float, N> estimateReciprocalRoot(Vec<float, N> x) {
         }
       },
       x);
-}
-
-// The square roots of positive normal numbers, right to the last bit or two: from an estimate, which takes
-// half the time of the exact instruction.
-template <int N>
-ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
-  const auto estimate = estimateReciprocalRoot(x);
   if constexpr (kVariant >= 4) {
     const auto error = fma(-estimate, estimate * x, 1);
     return x * fma(fma(error, 0.375f, 0.5f), estimate * error, estimate);

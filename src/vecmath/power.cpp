@@ -1,15 +1,14 @@
 #include "vecmath/power.h"
 
-#include "primitives/memory.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
 
-static bool isWhole(float x) { return x == __builtin_truncf(x); }
-static bool isOdd(float x) { return __builtin_fabsf(x) < 0x1p24f && int(x) & 1 && isWhole(x); }
+static bool isWhole(double x) { return x == __builtin_trunc(x); }
+static bool isOdd(double x) { return isWhole(x) && __builtin_fabs(x) < 0x1p24 && int(x) & 1; }
 
 // x^exponent for x > 0 and finite, in double.
-static double powerOfPositive(double x, float exponent) {
+static double powerOfPositive(double x, double exponent) {
   if (exponent > 0 && exponent < 16 && isWhole(exponent)) {  // exact where it lies halfway between two floats
     double product = x;
     for (int i = 1; i < int(exponent); ++i) product *= x;
@@ -23,15 +22,15 @@ static double powerOfPositive(double x, float exponent) {
   return zepsScalarExpDouble_64f(exponent * (binary * kLogOf2 + (firstLane(log.tabled) + series)));
 }
 
-ZepStatus powerOfElement(float x, float exponent, float& result) {
+ZepStatus powerOfElement(float x, double exponent, float& result) {
   const float size = __builtin_fabsf(x), sign = __builtin_signbit(x) && isOdd(exponent) ? -1 : 1;
   if (exponent == 0 || x == 1) {
     result = 1;
   } else if (x != x || exponent != exponent) {
-    result = x != x ? x + x : exponent + exponent;
+    result = x != x ? x + x : float(exponent);
   } else if (size == 1 && isWhole(exponent)) {
     result = sign;
-  } else if (size == 0 || size == kInfinity || __builtin_fabsf(exponent) == kInfinity) {
+  } else if (size == 0 || size == kInfinity || __builtin_fabs(exponent) == kInfinity) {
     const bool isLarge = (size > 1) == (exponent > 0);
     result = sign * (isLarge ? kInfinity : 0);
     return size == 0 && isLarge ? zepStsDomain : zepStsNoErr;
@@ -45,19 +44,7 @@ ZepStatus powerOfElement(float x, float exponent, float& result) {
 }
 
 ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len) {
-  const auto map = [=](auto kernel) { return mapElements(kernel, pDst, len, pSrc); };
-  if (val == 0) {
-    if (const ZepStatus error = checkElements(len, pSrc, pDst)) return error;
-    fillImage({len, 1}, 1.f, Image<float>{pDst, 0});
-    return zepStsNoErr;
-  }
-  if (val == 1) return map([](auto x) { return x; });
-  if (val == 2) return map([](auto x) { return x * x; });
-  if (val == -1) return map(Reciprocal());
-  if (val == 0.5f) return map(SquareRoot());
-  if (val == -0.5f) return map(ReciprocalRoot());
-  if (val == 1.5f) return map(ThreeHalves());
-  return map(Power{val});
+  return raise<Accuracy::accurate>(pSrc, val, pDst, len);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -2,8 +2,10 @@
 #pragma once
 
 #include "primitives/math_tables.h"
+#include "primitives/memory.h"
 #include "primitives/scalar_math.h"
 #include "vecmath/elements.h"
+#include "vecmath/series.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -44,22 +46,66 @@ ZEP_INLINE Vec<double, N> exponential(Vec<double, N> x) {
 }
 
 // One element, whatever it is; right to the last bit but for a few in a million.
-ZepStatus powerOfElement(float x, float exponent, float& result);
+ZepStatus powerOfElement(float x, double exponent, float& result);
+
+// What the formulas hold for; for no number if the exponent is infinite or not a number.
+template <int N>
+ZEP_INLINE Mask<float, N> hasFormula(Vec<float, N> x, double exponent) {
+  const float least = exponent - exponent == 0 ? kLeastNormal : kInfinity;
+  return (x >= least) & (x <= kGreatest);
+}
 
 struct Power {
-  float exponent;
+  double exponent;
 
   template <int N>
   ZEP_INLINE Result<Vec<float, N>> operator()(Vec<float, N> x) const {
     const auto log = partsOfLogarithm(x);
-    const auto series =
-        log.u + multiplyAdd(log.u, 0x1.55555555543c5p-2, -0x1.ffffffffff81fp-2) * (log.u * log.u);
-    const auto logarithm = log.exponent * kLogOf2 + (log.tabled + series);
-    const auto inRange = min(max(logarithm * double(exponent), -700), 700);  // floats end much earlier
-    const float least = exponent - exponent == 0 ? kLeastNormal : kInfinity;
-    return {narrow(exponential(inRange)), (x >= least) & (x <= kGreatest)};
+    const auto slope = multiplyAdd(log.u, 0x1.55555555543c5p-2, -0x1.ffffffffff81fp-2);
+    const auto logarithm = log.exponent * kLogOf2 + (log.tabled + (log.u + slope * (log.u * log.u)));
+    const auto inRange = min(max(logarithm * exponent, -700), 700);  // floats end much earlier
+    return {narrow(exponential(inRange)), hasFormula(x, exponent)};
   }
   ZepStatus finish(float x, float& result) const { return powerOfElement(x, exponent, result); }
+};
+
+// In single precision, right to about 12 bits.
+struct FastPower {
+  float exponent;
+
+  template <int N>
+  ZEP_INLINE Result<Vec<float, N>> operator()(Vec<float, N> x) const {
+    constexpr float kShifter = 0x1.8p23;  // a sum with it is a whole number, in its low bits
+    constexpr u32 kTwoThirds = 0x3F2AAAAB;
+    const auto distance = as<u32>(x) - kTwoThirds;
+    const auto octaves = convert<float>(as<s32>(distance) >> 23);
+    const auto r = as<float>((distance & 0x7FFFFF) + kTwoThirds) - 1;
+    const auto series =
+        polynomial(r, -0.5f, 0.33335122f, -0.24908088f, 0.19861889f, -0.18974027f, 0.16719455f);
+    const auto t = multiplyAdd(octaves, float(kLogOf2), multiplyAdd(r * series, r, r)) * exponent;
+
+    const auto shifted = multiplyAdd(t, 1.442695f, kShifter);
+    const auto rest = multiplyAdd(kShifter - shifted, float(kLogOf2), t);
+    const auto power = polynomial(rest, 1, 1.000118f, 0.5037054f, 0.16541928f);
+    return {as<float>(as<u32>(power) + (as<u32>(shifted) << 23)), hasFormula(x, exponent) & (abs(t) <= 87)};
+  }
+  ZepStatus finish(float x, float& result) const { return powerOfElement(x, exponent, result); }
+};
+
+// x^(thirds / 3), of negative numbers too.
+struct PowerOfRoot {
+  int thirds;
+
+  template <int N>
+  ZEP_INLINE Result<Vec<float, N>> operator()(Vec<float, N> x) const {
+    const auto power = Power{thirds / 3.}(abs(x));
+    return {power.values | (thirds % 2 ? x & -0.f : 0), power.areRight};
+  }
+  ZepStatus finish(float x, float& result) const {
+    const ZepStatus status = powerOfElement(__builtin_fabsf(x), thirds / 3., result);
+    if (thirds % 2) result = __builtin_copysignf(result, x);
+    return status == zepStsNoErr ? status : zepStsSingularity;
+  }
 };
 
 // ---- Some exponents
@@ -80,13 +126,11 @@ struct SquareRoot {
   ZepStatus finish(float, float&) const { return zepStsDomain; }
 };
 
+// The root halves the error of the reciprocal, as long as that is a normal number.
 struct ReciprocalRoot {
   template <int N>
   ZEP_INLINE Result<Vec<float, N>> operator()(Vec<float, N> x) const {
-    const auto estimate = widen(estimateReciprocalRoot(x));
-    const auto error = 1 - estimate * (estimate * widen(x));
-    return {narrow(estimate + estimate * (error * (error * 0.375 + 0.5))),
-            (x >= kLeastNormal) & (x <= kGreatest)};
+    return {sqrt(1 / x), (x >= kLeastNormal) & (x <= 1 / kLeastNormal)};
   }
   ZepStatus finish(float x, float& result) const {
     result = float(1 / __builtin_sqrt(double(x)));
@@ -105,5 +149,30 @@ struct ThreeHalves {
     return x < 0 ? zepStsDomain : zepStsNoErr;
   }
 };
+
+// ---- All together. The accurate formula for any exponent takes no longer than one in single precision with
+// a table, so it serves for medium accuracy too.
+
+template <Accuracy kAccuracy>
+ZepStatus raise(const float* src, float exponent, float* dst, int len) {
+  const auto map = [=](auto kernel) { return mapElements(kernel, dst, len, src); };
+  if (exponent == 0) {
+    if (const ZepStatus error = checkElements(len, src, dst)) return error;
+    fillImage({len, 1}, 1.f, Image<float>{dst, 0});
+    return zepStsNoErr;
+  }
+  if (exponent == 1) return map([](auto x) { return x; });
+  if (exponent == 2) return map([](auto x) { return x * x; });
+  if (exponent == -1) return map(Reciprocal());
+  if (exponent == 0.5f) return map(SquareRoot());
+  if (exponent == -0.5f) return map(ReciprocalRoot());
+  if (exponent == 1.5f) return map(ThreeHalves());
+  if constexpr (kAccuracy == Accuracy::fast) {
+    for (int thirds : {-1, 1, 2})
+      if (exponent == float(thirds / 3.)) return map(PowerOfRoot{thirds});
+    return map(FastPower{exponent});
+  }
+  return map(Power{exponent});
+}
 
 }  // namespace zep::ZEP_VARIANT

@@ -1,4 +1,4 @@
-// Odd functions as polynomials.
+// Functions as polynomials.
 #pragma once
 
 #include "simd/conversions.h"
@@ -18,6 +18,16 @@ struct OddSeries {
     return multiplyAdd(x2 * sum, x, x * first);
   }
 };
+
+// first + x * second + ...
+template <class T, int N>
+ZEP_INLINE Vec<T, N> polynomial(Vec<T, N>, std::type_identity_t<T> first) {
+  return first;
+}
+template <class T, int N>
+ZEP_INLINE Vec<T, N> polynomial(Vec<T, N> x, std::type_identity_t<T> first, auto... others) {
+  return multiplyAdd(polynomial(x, others...), x, first);
+}
 
 // From what a series is calculated in to what the elements are.
 template <class T, class W, int N>

@@ -139,6 +139,7 @@ TEST(Vector, SaturatesToNarrowerTypes) {
   CONVERTS(64, s16, saturate<s8>(a), clampTo<s8>(a));
   CONVERTS(16, s32, saturate<u8>(a), clampTo<u8>(a));
   CONVERTS(64, s32, saturate<u8>(a), clampTo<u8>(a));
+  CONVERTS(64, s32, saturate<s8>(a), clampTo<s8>(a));
   CONVERTS(8, s32, saturate<u16>(a), clampTo<u16>(a));
   CONVERTS(64, s32, saturate<u16>(a), clampTo<u16>(a));
   CONVERTS(32, s32, saturate<s16>(a), clampTo<s16>(a));

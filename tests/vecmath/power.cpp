@@ -4,111 +4,146 @@
 #include <limits>
 #include <vector>
 
+#include "core/floating_point.h"
 #include "support/guarded.h"
 #include "support/numbers.h"
 #include "zep.h"
 
 namespace {
 
-constexpr float kInfinity = std::numeric_limits<float>::infinity(),
-                kNan = std::numeric_limits<float>::quiet_NaN();
-constexpr float kGreatest = std::numeric_limits<float>::max(),
-                kLeast = std::numeric_limits<float>::denorm_min();
+constexpr float kInfinity = std::numeric_limits<float>::infinity();
+constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
 
-TEST(Power, OfSingleNumbers) {
-  struct Case {
-    float x, exponent, power;
-    ZepStatus status = zepStsNoErr;
-  };
-  const Case cases[] = {
-      {kNan, 0, 1},
-      {0x1p64f, 2, kInfinity},
+struct Case {
+  float x, y, power;
+  int status = zepStsNoErr;
+};
 
-      {3, -1, 1 / 3.f},
-      {0, -1, kInfinity, zepStsSingularity},
-      {-0.f, -1, -kInfinity, zepStsSingularity},
-      {0x1p-130f, -1, kInfinity},
-      {-kInfinity, -1, -0.f},
-
-      {-0.f, 0.5f, -0.f},
-      {kLeast, 0.5f, 0x1.6a09e6p-75f},
-      {kGreatest, 0.5f, 0x1.fffffep+63f},
-      {-1, 0.5f, kNan, zepStsDomain},
-
-      {0x1.fffffcp-127f, -0.5f, 0x1.000002p+63f},
-      {kLeast, -0.5f, 0x1.6a09e6p+74f},
-      {kInfinity, -0.5f, 0},
-      {-0.f, -0.5f, -kInfinity, zepStsSingularity},
-      {-2, -0.5f, kNan, zepStsDomain},
-
-      {0x1.428a2ep+85f, 1.5f, 0x1.fffffcp+127f},
-      {0x1.428a30p+85f, 1.5f, kInfinity},
-      {0x1p-99f, 1.5f, kLeast},
-      {-0.f, 1.5f, 0},
-      {-1, 1.5f, kNan, zepStsDomain},
-
-      {3, 2.5f, 15.588457f},
-      {2, 150, kInfinity},
-      {2, -149, kLeast},
-      {kLeast, 3.5f, 0},
-      {0x1p-130f, -0.25f, 0x1.6a09e6p+32f},
-      {-2, 3, -8},
-      {-301, 3, -27270900},  // halfway between two floats
-      {-2, 0.3f, kNan, zepStsDomain},
-      {1, kNan, 1},
-      {-1, kInfinity, 1},
-      {0.5f, -kInfinity, kInfinity},
-      {-kInfinity, 2.5f, kInfinity},
-      {-kInfinity, -3, -0.f},
-      {-0.f, -3, -kInfinity, zepStsDomain},
-      {-0.f, 3, -0.f},
-      {kNan, 2.5f, kNan},
-  };
+void testCases(std::initializer_list<Case> cases) {
   for (const Case& c : cases) {
     float power;
-    EXPECT_EQ(zepsPowx_32f_A24(&c.x, c.exponent, &power, 1), c.status) << c.x << "^" << c.exponent;
-    EXPECT_TRUE(same(power, c.power)) << c.x << "^" << c.exponent << " = " << power;
+    EXPECT_EQ(zepsPowx_32f_A24(&c.x, c.y, &power, 1), c.status) << c.x << " to the power of " << c.y;
+    EXPECT_TRUE(same(power, c.power)) << c.x << " to the power of " << c.y << " = " << power;
   }
 }
 
-// Of all sizes and lengths, in place.
-TEST(Power, IsRightToOneUnitInTheLastPlace) {
-  Numbers numbers;
-  for (float exponent : {1.f, 2.f, -1.f, 0.5f, -0.5f, 1.5f, 2.7f, -0.1f, 31.f})
-    for (int n = 1; n < 100; ++n) {
-      Guarded<float> row(n, 1, n % 2 ? Edge::left : Edge::right);
-      std::vector<double> exact;
-      for (int i = 0; i < n; ++i) {
-        row.data[i] = std::ldexp(1 + numbers.below(1 << 23) * 0x1p-23f, numbers.below(254) - 126);
-        exact.push_back(std::pow(double(row.data[i]), double(exponent)));
+TEST(Power, OfAnyExponent) {
+  testCases({
+      {3, 2.5f, 15.588457f},
+      {0x1.fffffep127f, 0.25f, 4294967296.f},
+      {2, 150, kInfinity},
+      {2, -149, 0x1p-149f},
+      {2, -151, 0},
+      {0x1p-130f, -0.25f, 0x1.6a09e6p32f},
+      {-2, 3, -8},
+      {-2, -2.f, 0.25f},
+      {-301, 3, -27270900},  // the exact product lies halfway between two floats
+      {1.0000001f, 1e-20f, 1},
+      {-2, 0.3f, kNan, zepStsDomain},
+      {0, -2.5f, kInfinity, zepStsDomain},
+      {-0.f, -3, -kInfinity, zepStsDomain},
+      {-0.f, 3, -0.f},
+      {-0.f, 2.5f, 0},
+      {-kInfinity, 3, -kInfinity},
+      {-kInfinity, -3, -0.f},
+      {-kInfinity, 0.7f, kInfinity},
+      {1, kNan, 1},
+      {-1, kInfinity, 1},
+      {0.5f, kInfinity, 0},
+      {0.5f, -kInfinity, kInfinity},
+      {kNan, 2.5f, kNan},
+      {3, kNan, kNan},
+  });
+}
+
+TEST(Power, OfExponentsWithFormulasOfTheirOwn) {
+  testCases({
+      {kNan, -0.f, 1},
+      {0x1p64f, 2, kInfinity},
+      {3, -1, 1 / 3.f},
+      {-0.f, -1, -kInfinity, zepStsSingularity},
+      {-0.f, 0.5f, -0.f},
+      {-1, 0.5f, kNan, zepStsDomain},
+      {0x1p-149f, 0.5f, 0x1.6a09e6p-75f},
+      {0x1p-130f, -1, kInfinity},
+      {16, -0.5f, 0.25f},
+      {-0.f, -0.5f, -kInfinity, zepStsSingularity},
+      {-2, -0.5f, kNan, zepStsDomain},
+      {0x1p-149f, -0.5f, 0x1.6a09e6p74f},
+      {0x1.fffffep127f, -0.5f, 0x1p-64f},
+      {kInfinity, -0.5f, 0},
+      {-0.f, 1.5f, 0},
+      {-1, 1.5f, kNan, zepStsDomain},
+      {0x1p-99f, 1.5f, 0x1p-149f},
+  });
+  const float signalling = std::numeric_limits<float>::signaling_NaN();
+  std::uint32_t before, after;
+  std::memcpy(&before, &signalling, 4);
+  for (float exponent : {1.f, 1.5f}) {
+    zepsPowx_32f_A24(reinterpret_cast<const float*>(&before), exponent, reinterpret_cast<float*>(&after), 1);
+    EXPECT_EQ(before, after) << "copied as it is";
+  }
+}
+
+// Every element as if it were alone, in place, with nothing read or written beyond; the last status counts.
+TEST(Power, OfVectorsOfAnyLength) {
+  for (float exponent : {2.7f, -0.5f, 1.5f, 0.5f, -1.f, 2.f, 0.f})
+    for (int length = 1; length < 100; ++length) {
+      const Guarded<float> vector(length, 1, Edge::right);
+      std::vector<float> expected(length);
+      ZepStatus status = zepStsNoErr;
+      for (int i = 0; i < length; ++i) {
+        const float x = i % 13 == 5 ? -1 : i % 17 == 3 ? 0 : 0.37f * float(i);
+        vector.data[i] = x;
+        if (const ZepStatus other = zepsPowx_32f_A24(&x, exponent, &expected[i], 1)) status = other;
       }
-      ASSERT_EQ(zepsPowx_32f_A24(row.data, exponent, row.data, n), zepStsNoErr);
-      for (int i = 0; i < n; ++i) {
-        const float nearest = float(exact[i]);
-        ASSERT_LE(row.data[i], std::nextafter(nearest, kInfinity)) << exponent << ", " << i << " of " << n;
-        ASSERT_GE(row.data[i], std::nextafter(nearest, 0)) << exponent << ", " << i << " of " << n;
-      }
+      EXPECT_EQ(zepsPowx_32f_A24(vector.data, exponent, vector.data, length), status);
+      for (int i = 0; i < length; ++i)
+        ASSERT_TRUE(same(vector.data[i], expected[i])) << i << " of " << length;
     }
 }
 
-TEST(Power, ReturnsTheLastWarning) {
-  float result[40];
-  std::vector<float> x(40, 4);
-  x[3] = 0, x[30] = -1;
-  EXPECT_EQ(zepsPowx_32f_A24(x.data(), -0.5f, result, 40), zepStsDomain);
-  EXPECT_EQ(zepsPowx_32f_A24(x.data(), -0.5f, result, 30), zepStsSingularity);
-  EXPECT_EQ(result[3], kInfinity);
-  EXPECT_EQ(result[4], 0.5f);
+TEST(Power, IsRightToOneUnitInTheLastPlace) {
+  Numbers numbers;
+  std::vector<float> x(5000), power(x.size());
+  for (float& number : x)
+    number = std::ldexp(1 + float(numbers.below(1 << 23)) / (1 << 23), numbers.below(254) - 126);
+  for (float exponent : {2.7f, -0.1f, 31.f, 0.5f, -0.5f, 1.5f, -1.f}) {
+    ASSERT_EQ(zepsPowx_32f_A24(x.data(), exponent, power.data(), int(x.size())), zepStsNoErr);
+    for (std::size_t i = 0; i < x.size(); ++i) {
+      const float nearest = float(std::pow(double(x[i]), double(exponent)));
+      ASSERT_LE(power[i], std::nextafter(nearest, kInfinity)) << x[i] << " to the power of " << exponent;
+      ASSERT_GE(power[i], std::nextafter(nearest, 0.f)) << x[i] << " to the power of " << exponent;
+    }
+  }
 }
 
-TEST(Power, RefusesWhatIsNotThere) {
-  float x = 3;
-  for (float exponent : {0.f, 1.f, -1.f, 2.5f}) {
+TEST(Power, ChecksItsArgumentsInOrder) {
+  float x = 2;
+  for (float exponent : {0.f, 1.f, 0.5f, 2.7f}) {
     EXPECT_EQ(zepsPowx_32f_A24(nullptr, exponent, nullptr, 0), zepStsSizeErr);
     EXPECT_EQ(zepsPowx_32f_A24(nullptr, exponent, &x, 1), zepStsNullPtrErr);
     EXPECT_EQ(zepsPowx_32f_A24(&x, exponent, nullptr, 1), zepStsNullPtrErr);
   }
-  EXPECT_EQ(x, 3);
+  EXPECT_EQ(x, 2);
+}
+
+TEST(Power, DoesNotDependOnTheCallersSettings) {
+  using namespace zep;
+  constexpr std::uint32_t kRoundUp = 0x4000, kFlushToZero = 0x8000, kDenormalFlag = 2, kOverflowFlag = 8;
+  const float x = 3;
+  float expected, power;
+  zepsPowx_32f_A24(&x, -80.1f, &expected, 1);
+  const std::uint32_t settings = kDefaultMxcsr | kRoundUp | kFlushToZero | kDenormalFlag;
+  loadMxcsr(settings);
+  zepsPowx_32f_A24(&x, -80.1f, &power, 1);
+  const std::uint32_t after = getMxcsr();
+  loadMxcsr(kDefaultMxcsr | kOverflowFlag);
+  zepsPowx_32f_A24(&x, 2, &power, 1);
+  const std::uint32_t afterDefaults = getMxcsr();
+  loadMxcsr(kDefaultMxcsr);
+  EXPECT_EQ(after, settings);
+  EXPECT_EQ(afterDefaults, kDefaultMxcsr);
 }
 
 }  // namespace

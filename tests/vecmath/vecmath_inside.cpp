@@ -1,5 +1,5 @@
-// Sine and cosine of vectors, and the frame that they share with the other vector functions.
-#include "vecmath/sine.h"
+// The vector functions in all accuracies, and the frame that they share.
+#include "vecmath/vecmath.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,9 @@
 
 #include "support/guarded.h"
 #include "support/numbers.h"
-#include "vecmath/vecmath.h"
+#include "vecmath/arc_tangent.h"
+#include "vecmath/power.h"
+#include "vecmath/sine.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
@@ -93,6 +95,74 @@ TEST(VectorSine, IsAsAccurateAsItsName) {
   expectErrorsBelow<double, Accuracy::accurate>(0x1p-53);
   expectErrorsBelow<double, Accuracy::medium>(4 * 0x1p-53);
   expectErrorsBelow<double, Accuracy::fast>(0x1p-24);
+}
+
+template <Accuracy kAccuracy>
+void testAngles(double limit) {
+  constexpr float kInf = kInfinity<float>, kPi = 0x1.921fb6p1f;
+  const struct {
+    float y, x, angle;
+  } cases[] = {
+      {0, -0.f, kPi},
+      {-0.f, -0.f, -kPi},
+      {-0.f, 0, -0.f},
+      {5, -0.f, kPi / 2},
+      {0, -5, kPi},
+      {-3, -kInf, -kPi},
+      {-3, kInf, -0.f},
+      {kInf, kInf, kPi / 4},
+      {-kInf, -kInf, -2.3561945f},
+      {1e-39f, 1, 1e-39f},
+      {1e-39f, -1, kPi},
+      {1, kNan<float>, kNan<float>},
+      {kNan<float>, 0, kNan<float>},
+  };
+  const auto angleOf = [](float y, float x) {
+    float angle;
+    EXPECT_EQ(mapElements(ArcTangent<kAccuracy>(), &angle, 1, &y, &x), zepStsNoErr);
+    return angle;
+  };
+  for (const auto& [y, x, angle] : cases)
+    EXPECT_TRUE(same(angleOf(y, x), angle)) << y << ", " << x << ", accuracy " << int(kAccuracy);
+
+  Numbers numbers;
+  for (int i = 0; i < 20000; ++i) {
+    const float y = float(numbers.below(2000) - 1000) / 64, x = float(numbers.below(2000) - 1000) / 64;
+    ASSERT_NEAR(angleOf(y, x), std::atan2(double(y), double(x)), limit) << y << ", " << x;
+  }
+}
+
+TEST(VectorAngle, IsAsAccurateAsItsName) {
+  testAngles<Accuracy::accurate>(1.3e-7);
+  testAngles<Accuracy::medium>(5e-7);
+  testAngles<Accuracy::fast>(2e-4);
+}
+
+TEST(VectorPower, InLowerAccuracy) {
+  const auto fast = [](float x, float exponent) {
+    float power;
+    raise<Accuracy::fast>(&x, exponent, &power, 1);
+    return power;
+  };
+  Numbers numbers;
+  for (int i = 0; i < 20000; ++i) {
+    const float x = std::ldexp(1 + float(numbers.below(1 << 23)) / (1 << 23), numbers.below(60) - 30);
+    for (float exponent : {2.7f, -0.3f}) {
+      const double exact = std::pow(double(x), double(exponent));
+      ASSERT_NEAR(fast(x, exponent) / exact, 1, 2e-4) << x << "^" << exponent;
+    }
+  }
+  EXPECT_EQ(fast(-8, 3), -512);
+
+  constexpr float kThird = 1 / 3.f;
+  EXPECT_EQ(fast(-27, kThird), -3);
+  EXPECT_EQ(fast(-8, -kThird), -0.5f);
+  EXPECT_EQ(fast(-8, 2 * kThird), 4);
+  EXPECT_EQ(fast(0x1p-149f, kThird), 0x1.428a3p-50f);
+  float x[] = {-0.f, 8}, power[2];
+  EXPECT_EQ(raise<Accuracy::fast>(x, -kThird, power, 2), zepStsSingularity);
+  EXPECT_EQ(power[0], -kInfinity<float>);
+  EXPECT_EQ(power[1], 0.5f);
 }
 
 // A kernel that finishes every third number, with the status that the number says.

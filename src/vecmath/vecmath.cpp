@@ -1,6 +1,7 @@
-#include "vecmath/sine.h"
-
 #include "vecmath/vecmath.h"
+
+#include "vecmath/arc_tangent.h"
+#include "vecmath/sine.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -18,6 +19,9 @@ ZepStatus zepsSin_64f(const double* src, double* dst, int len) {
 }
 ZepStatus zepsCos_64f(const double* src, double* dst, int len) {
   return mapElements(AccurateCosine(), dst, len, src);
+}
+ZepStatus zepsAtan2_32f(const float* y, const float* x, float* dst, int len) {
+  return mapElements(ArcTangent<Accuracy::medium>(), dst, len, y, x);
 }
 
 }  // namespace zep::ZEP_VARIANT
