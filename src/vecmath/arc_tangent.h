@@ -31,8 +31,8 @@ struct ArcTangent {
     using T = std::remove_cvref_t<decltype(kArcTangents<kAccuracy>.first)>;
     using V = Vec<T, N>;
     constexpr T kPi = 3.141592653589793;
-    constexpr T kInfinity =
-        sizeof(T) == 8 ? 0x1p300 : __builtin_inff();  // doubles have room to calculate with it
+    // Among doubles there is a number so large that it does for infinity, and can be calculated with.
+    constexpr T kInfinity = sizeof(T) == 8 ? 0x1p300 : __builtin_inff();
     const V width = min(V(kInfinity), convert<T>(abs(x))), height = min(V(kInfinity), convert<T>(abs(y)));
     const V larger = max(width, height), smaller = min(width, height);
     const V quotient = select(larger == 0, 0, smaller / larger);

@@ -44,7 +44,7 @@ ZepStatus powerOfElement(float x, double exponent, float& result) {
 }
 
 ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len) {
-  return raise<Accuracy::accurate>(pSrc, val, pDst, len);
+  return raiseElements<Accuracy::accurate>(pSrc, val, pDst, len);
 }
 
 }  // namespace zep::ZEP_VARIANT

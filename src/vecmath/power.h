@@ -154,7 +154,7 @@ struct ThreeHalves {
 // a table, so it serves for medium accuracy too.
 
 template <Accuracy kAccuracy>
-ZepStatus raise(const float* src, float exponent, float* dst, int len) {
+ZepStatus raiseElements(const float* src, float exponent, float* dst, int len) {
   const auto map = [=](auto kernel) { return mapElements(kernel, dst, len, src); };
   if (exponent == 0) {
     if (const ZepStatus error = checkElements(len, src, dst)) return error;

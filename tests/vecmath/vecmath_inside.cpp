@@ -141,7 +141,7 @@ TEST(VectorAngle, IsAsAccurateAsItsName) {
 TEST(VectorPower, InLowerAccuracy) {
   const auto fast = [](float x, float exponent) {
     float power;
-    raise<Accuracy::fast>(&x, exponent, &power, 1);
+    raiseElements<Accuracy::fast>(&x, exponent, &power, 1);
     return power;
   };
   Numbers numbers;
@@ -160,7 +160,7 @@ TEST(VectorPower, InLowerAccuracy) {
   EXPECT_EQ(fast(-8, 2 * kThird), 4);
   EXPECT_EQ(fast(0x1p-149f, kThird), 0x1.428a3p-50f);
   float x[] = {-0.f, 8}, power[2];
-  EXPECT_EQ(raise<Accuracy::fast>(x, -kThird, power, 2), zepStsSingularity);
+  EXPECT_EQ(raiseElements<Accuracy::fast>(x, -kThird, power, 2), zepStsSingularity);
   EXPECT_EQ(power[0], -kInfinity<float>);
   EXPECT_EQ(power[1], 0.5f);
 }
