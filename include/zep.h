@@ -482,7 +482,9 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
 
 /* ---- Signals */
 
-/* pSrc to the power of val. The length is checked first. */
+/* Each element to the power of val; pDst may be pSrc. The result is a warning where an element has no power:
+   zepStsSingularity for a zero, zepStsDomain for a negative number (and for a zero, if val is none of -1 and
+   -0.5). It is infinite or not a number then, and the others are right. The last such element decides. */
 ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len);
 
 #ifdef __cplusplus

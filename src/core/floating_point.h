@@ -36,27 +36,14 @@ class DefaultFloatingPoint {
   const std::uint32_t callers;
 };
 
-// The same settings, for calculations that raise flags without a meaning. A caller with other settings gets
-// its register back as it was; one with these finds all flags clear but that of inexact results.
-class PrivateFloatingPoint {
- public:
-  ZEP_INLINE PrivateFloatingPoint() : callers(getMxcsr()) {
-    if (isChanged()) loadMxcsr((callers & ~kMxcsrControl) | kDefaultMxcsr);
-  }
-  ZEP_INLINE ~PrivateFloatingPoint() {
-    constexpr std::uint32_t kFlags = 0x1F;
-    clearX87Flags();
-    if (isChanged())
-      loadMxcsr(callers);
-    else if (const std::uint32_t now = getMxcsr(); now & kFlags)
-      loadMxcsr(now & ~kFlags);
-  }
-  PrivateFloatingPoint(const PrivateFloatingPoint&) = delete;
-
- private:
-  ZEP_INLINE bool isChanged() const { return (callers & kMxcsrControl) != kDefaultMxcsr; }
-  const std::uint32_t callers;
-};
+// Clears the flags of a caller who has not changed the settings, older ones too, except that of rounded
+// results.
+ZEP_INLINE void forgetExceptions() {
+  constexpr std::uint32_t kOtherFlags = 0x1F;
+  clearX87Flags();
+  const std::uint32_t value = getMxcsr();
+  if ((value & kMxcsrControl) == kDefaultMxcsr && value & kOtherFlags) loadMxcsr(value & ~kOtherFlags);
+}
 
 // While it lives, no exception traps; rounding and denormal numbers stay as the caller has set them. The
 // caller does not see the invalid and divide-by-zero flags that are raised meanwhile.

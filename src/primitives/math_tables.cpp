@@ -1,6 +1,19 @@
-#include "primitives/table.h"
+#include "primitives/math_tables.h"
+
+#include "primitives/precise.h"
 
 namespace zep {
+
+using precise::Number;
+
+template <class T, int N>
+static consteval Table<T, N> tableOf(T (*row)(int)) {
+  Table<T, N> table{};
+  for (int i = 0; i < N; ++i) table.rows[i] = row(i);
+  return table;
+}
+
+static constexpr double restOf(Number x) { return double(x - Number(double(x))); }
 
 static constexpr double nearestPowerOfTwo(Number x) {
   if (x == 0) return 0;
@@ -34,6 +47,15 @@ constinit const Table<double, 256> kPowers256 =
     tableOf<double, 256>([](int i) { return double(powerOf2(i, 256)); });
 constinit const Table<double, 32> kPowers32 =
     tableOf<double, 32>([](int i) { return double(powerOf2(i, 32)); });
+
+constinit const Table<double, 513> kLogarithms = tableOf<double, 513>([](int i) {
+  const int reciprocal = 512 + i;
+  return double(-precise::logarithm(Number(reciprocal) / (reciprocal <= 724 ? 512 : 1024)));
+});
+
+// A line between two neighbours lies above the curve: the lower ends halve its error.
+constinit const Table<double, 2048> kPowers2048 =
+    tableOf<double, 2048>([](int i) { return double(powerOf2(i, 2048)) * 0.9999999928394805; });
 
 constinit const Table<std::uint64_t, 20> kBitsOfTurn =
     tableOf<std::uint64_t, 20>([](int i) { return precise::kBitsOfTurn[i]; });

@@ -71,6 +71,22 @@ ZEP_INLINE Vec<T, N> abs(Vec<T, N> v) requires(std::is_floating_point_v<T>) {
   return each<Vec<T, N>>([](auto x) { return integers(x) & ~integers(-decltype(x){}); }, v);
 }
 
+// f of each lane, one after the other. Tables are read like this: the instructions that do it at once are no
+// faster.
+template <class T, int N, class F>
+ZEP_INLINE auto eachLane(Vec<T, N> v, F f) {
+  using U = decltype(f(T()));
+  if constexpr (v.kBytes > 16)
+    return join(eachLane(lower(v), f), eachLane(upper(v), f));
+  else if constexpr (N == 2)
+    return Vec<U, 2>(Register<U, 2>{f(v.r[0]), f(v.r[1])});
+  else if constexpr (sizeof(U) == 8)
+    return join(Vec<U, 2>(Register<U, 2>{f(v.r[0]), f(v.r[1])}),
+                Vec<U, 2>(Register<U, 2>{f(v.r[2]), f(v.r[3])}));
+  else
+    return Vec<U, 4>(Register<U, 4>{f(v.r[0]), f(v.r[1]), f(v.r[2]), f(v.r[3])});
+}
+
 // a * b + c, rounded once; from variant 4 on.
 template <class T, int N>
 ZEP_INLINE Vec<T, N> fma(Vec<T, N> a, Like<Vec<T, N>> b, Like<Vec<T, N>> c) {

@@ -1,95 +1,57 @@
-// The angle of (x, y) for vectors of both, in three accuracies.
+// Arc tangent of vectors: the angles of the points (x, y), from -pi to pi.
 #pragma once
 
-#include "vecmath/sine.h"
+#include "vecmath/elements.h"
+#include "vecmath/series.h"
 
 namespace zep::ZEP_VARIANT {
 
-inline constexpr float kHalfTurn = 0x1.921fb6p1f, kQuarterTurn = 0x1.921fb6p0f;
-
-// The angle of any one point. The quotient of the smaller by the larger number is at most 1, and its series
-// in double converges after it is halved by a fixed angle.
-inline float singleAngle(float y, float x) {
-  if (x != x || y != y) return y + x;
-  const double ay = magnitude(y), ax = magnitude(x);
-  const bool isSteep = ay > ax;
-  const double small = isSteep ? ax : ay, large = isSteep ? ay : ax;
-  const double ratio = large == 0 ? 0 : small == large ? 1 : small / large;
-  constexpr double kTangent = 0x1.a827999fcef32p-2;  // of pi / 8
-  const double t = (ratio - kTangent) / (1 + ratio * kTangent), z = t * t;
-  double series = 0;
-  for (int k = 33; k >= 1; k -= 2) series = 1.0 / k - z * series;
-  const double near = 0x1.921fb54442d18p-2 + t * series;
-  // Small ratios lose digits on that way, and are nearly their own angle.
-  const double cubed = ratio * ratio * ratio;
-  double angle = ratio < 0x1p-10 ? ratio - cubed / 3 + cubed * ratio * ratio / 5 : near;
-  if (isSteep) angle = 0x1.921fb54442d18p0 - angle;
-  if (__builtin_signbit(x)) angle = 0x1.921fb54442d18p1 - angle;
-  return timesSignOf(float(angle), y);
-}
+// Of numbers from 0 to 1.
+template <Accuracy kAccuracy>
+inline constexpr int kArcTangents = 0;
+template <>
+inline constexpr OddSeries<double, 10> kArcTangents<Accuracy::accurate>{
+    0x1.fffffffc2a380p-1,
+    {-0x1.55554e0e469f1p-2, 0x1.9997487e0a8d1p-3, -0x1.246cdc54ccccbp-3, 0x1.c4a3bc440e5b2p-4,
+     -0x1.67d5dafeabbdep-4, 0x1.11d441ed69f45p-4, -0x1.67dc8deede52ep-5, 0x1.67058e7678bcfp-6,
+     -0x1.ccc30f71c7f9cp-8, 0x1.153ed56f10b71p-10}};
+template <>
+inline constexpr OddSeries<float, 8> kArcTangents<Accuracy::medium>{
+    1,
+    {-0x1.555492p-2, 0x1.996f3ep-3, -0x1.22c3fp-3, 0x1.b2c8e8p-4, -0x1.30ec52p-4, 0x1.578708p-5,
+     -0x1.fe4c62p-7, 0x1.64598p-9}};
+template <>
+inline constexpr OddSeries<float, 3> kArcTangents<Accuracy::fast>{
+    0x1.ffe28ap-1, {-0x1.4d5146p-2, 0x1.3c9036p-3, -0x1.64904p-5}};
 
 template <Accuracy kAccuracy>
-struct Angle {
-  ZEP_INLINE Result<float> operator()(float y, float x) const {
-    const float ay = magnitude(y), ax = magnitude(x);
-    const float angle = kAccuracy == Accuracy::high ? byIntervals(ay, ax, x) : byQuotient(ay, ax, x);
-    // A zero operand has one of three angles.
-    const float quarter = (ay + ax == 0) | (ay < ax) ? 0.0f : kQuarterTurn, onAxis = timesSignOf(quarter, x);
-    const bool isOnAxis = ((ay == 0) | (ax == 0)) & (y == y) & (x == x);
-    const float result = isOnAxis ? (__builtin_signbit(x) ? onAxis + kHalfTurn : onAxis) : angle;
-    return {timesSignOf(result, y), Pattern<float>((isExtreme(ay) | isExtreme(ax)) & !isOnAxis)};
-  }
-  ZepStatus finish(float y, float x, float& value) const {
-    value = singleAngle(y, x);
-    return zepStsNoErr;
-  }
+struct ArcTangent {
+  template <int N>
+  ZEP_INLINE Result<Vec<float, N>> operator()(Vec<float, N> y, Vec<float, N> x) const {
+    using T = std::remove_cvref_t<decltype(kArcTangents<kAccuracy>.first)>;
+    using V = Vec<T, N>;
+    constexpr T kPi = 3.141592653589793;
+    // Among doubles there is a number so large that it does for infinity, and can be calculated with.
+    constexpr T kInfinity = sizeof(T) == 8 ? 0x1p300 : __builtin_inff();
+    const V width = min(V(kInfinity), convert<T>(abs(x))), height = min(V(kInfinity), convert<T>(abs(y)));
+    const V larger = max(width, height), smaller = min(width, height);
+    const V quotient = select(larger == 0, 0, smaller / larger);
 
- private:
-  ZEP_INLINE static bool isExtreme(float size) {
-    constexpr u32 kLeast = kAccuracy == Accuracy::high ? 0x01800000 : 0x01000000;
-    return patternOf(size) - kLeast >= 0x7D000000 - kLeast;
-  }
-
-  // Five intervals, each with an angle in its middle; the quotient and the angles are sums of two floats.
-  ZEP_INLINE static float byIntervals(float ay, float ax, float x) {
-    constexpr float kBounds[] = {0.375f, 0.72f, 1.75f, 2.6875f}, kTangents[] = {0, 0.5f, 1, 2, 0};
-    constexpr float kAngles[] = {0, 0.4636476f, 0.785398f, 1.1071491f, 1.570796f};
-    constexpr float kAngleRests[] = {0, 5.012158e-09f, 1.5695821e-07f, -4.0635132e-07f, 3.1391642e-07f};
-    const auto isBeyond = [=](int i) {
-      return kVariant == 5 || i == 3 ? ay > kBounds[i] * ax : ay >= kBounds[i] * ax;
-    };
-    const int i = isBeyond(0) + isBeyond(1) + isBeyond(2) + isBeyond(3);
-    const float n = i == 4 ? -ax : ay - kTangents[i] * ax, d = i == 4 ? ay : ax + kTangents[i] * ay;
-    float t, rest;
-    if constexpr (kFuses) {
-      t = n / d;
-      const float lacking = multiplyAdd(-d, t, n);
-      rest = kVariant == 4 ? multiplyAdd(1 / d, lacking, kAngleRests[i]) : kAngleRests[i] + lacking * (1 / d);
-    } else {
-      const double quotient = double(n) / d;
-      t = float(quotient);
-      rest = kAngleRests[i] + float(quotient - t);
-    }
-    const float z = t * t, w = z * z;
-    const float odd = multiplyAdd(0.08499748f, w, 0.19986813f),
-                even = multiplyAdd(-0.13994715f, w, -0.33333147f);
-    const float series = z * multiplyAdd(odd, z, even), halfTurnRest = x < 0 ? 1.2795157e-06f : 0.0f;
-    const float angle = timesSignOf(kAngles[i] + (t + multiplyAdd(t, series, halfTurnRest + rest)), x);
-    return x < 0 ? 3.141594f + angle : angle;
-  }
-
-  ZEP_INLINE static float byQuotient(float ay, float ax, float x) {
-    const bool isFlat = ay < ax;
-    const float t = (isFlat ? ay : -ax) / (isFlat ? ax : ay), z = t * t, w = z * z;
-    float series;
-    if constexpr (kAccuracy == Accuracy::medium)
-      series = multiplyAdd(z, polynomial(w, -0.33333042f, -0.14197528f, -0.07444412f, -0.01557307f),
-                           polynomial(w, 1.0f, 0.19991921f, 0.10614863f, 0.041934505f, 0.0027187318f));
+    V angle = kArcTangents<kAccuracy>(quotient);
+    angle = select(height > width, kPi / 2 - angle, angle);
+    const V side = convert<T>((x & -0.f) | 1);  // of -0 too
+    angle = select(side < 0, kPi - angle, angle);
+    const auto isNumber = (x == x) & (y == y);
+    const auto values = roundTo<float>(angle) | (y & -0.f);
+    if constexpr (sizeof(T) == 8)
+      return {values, isNumber};
     else
-      series = multiplyAdd(z, multiplyAdd(-0.043525815f, w, -0.32550535f),
-                           multiplyAdd(0.15457194f, w, 0.99977523f));
-    const float angle = timesSignOf(multiplyAdd(t, series, isFlat ? 0.0f : kQuarterTurn), x);
-    return x <= 0 ? angle + kHalfTurn : angle;
+      return {values, isNumber & ((quotient >= 0x1p-126f) | (smaller == 0))};
+  }
+  ZepStatus finish(float y, float x, float& result) const {
+    const auto accurate = ArcTangent<Accuracy::accurate>()(Vec<float, 4>(y), Vec<float, 4>(x));
+    result = x != x || y != y ? y + x : firstLane(accurate.values);
+    return zepStsNoErr;
   }
 };
 

@@ -1,70 +1,77 @@
-// The loop of all vector functions.
-//
-// A kernel is plain arithmetic on one element, without branches, so that the compiler makes vectors of it:
-//
-//   Result<T> operator()(T x) const;          the value, and a mark where the formula does not hold
-//   ZepStatus finish(T x, T& value) const;    does a marked element by itself
+// The frame of all vector functions. A kernel is a formula for vectors, and a finish() for the few elements
+// that the formula does not hold for.
 #pragma once
 
 #include "core/floating_point.h"
-#include "primitives/numbers.h"
-#include "zep.h"
+#include "simd/images.h"
 
 namespace zep::ZEP_VARIANT {
 
-template <class T>
+enum class Accuracy { medium, accurate, fast };
+
+template <class V>
 struct Result {
-  T value;
-  Pattern<T> mark;  // as wide as the value, which keeps both in vectors; join conditions with |, not ||
+  V values;
+  typename V::M areRight;
 };
 
-// Not inlined, so that no calculation moves out of the settings around it.
-template <class Kernel, class T, class... S>
-[[gnu::noinline]] ZepStatus mapElements(const Kernel& kernel, std::ptrdiff_t n, T* dst, const S*... src) {
-  constexpr int kBlock = 32;
+// The status of the last element that has one; the elements may come in any order.
+struct LastStatus {
+  std::ptrdiff_t element = -1;
   ZepStatus status = zepStsNoErr;
-  const auto mapBlock = [&](T * to, std::ptrdiff_t count, const S*... from) __attribute__((always_inline)) {
-    T values[kBlock];
-    Pattern<T> marks[kBlock], anyMark = 0;
-    for (int i = 0; i < kBlock; ++i) {
-      const Result<T> result = kernel(from[i]...);
-      values[i] = result.value;
-      marks[i] = result.mark;
-      anyMark |= result.mark;
-    }
-    for (std::ptrdiff_t i = 0; anyMark && i < count; ++i)
-      if (marks[i])
-        if (const ZepStatus other = kernel.finish(from[i]..., values[i])) status = other;
-    __builtin_memcpy(to, values, count * sizeof(T));
-  };
 
-  std::ptrdiff_t i = 0;
-  for (; i + kBlock <= n; i += kBlock) mapBlock(dst + i, kBlock, src + i...);
-  if (i == n) return status;
-  struct Filled {  // the last elements, and others that no kernel marks
-    T elements[kBlock];
-    Filled(const T* from, std::ptrdiff_t count) {
-      for (T& element : elements) element = T(0.75);
-      __builtin_memcpy(elements, from, count * sizeof(T));
-    }
-  };
-  mapBlock(dst + i, n - i, Filled(src + i, n - i).elements...);
-  return status;
+  void add(std::ptrdiff_t newElement, ZepStatus newStatus) {
+    if (newStatus != zepStsNoErr && newElement >= element) *this = {newElement, newStatus};
+  }
+};
+
+template <class V>
+struct InMemory {
+  typename V::Lane lanes[V::kCount];
+  explicit InMemory(V v) { store(lanes, v); }
+};
+
+// `first` is the number of the element in the first lane.
+template <class K, class V, class... S>
+[[gnu::noinline]] V finishLanes(const K& kernel, Result<V> result, std::ptrdiff_t first, LastStatus& last,
+                                const InMemory<S>&... sources) {
+  InMemory<V> values(result.values);
+  for (u64 wrong = laneBits(~result.areRight); wrong; wrong &= wrong - 1) {
+    const int i = __builtin_ctzll(wrong);
+    last.add(first + i, kernel.finish(sources.lanes[i]..., values.lanes[i]));
+  }
+  return load<V::kCount>(values.lanes);
 }
 
-// The length counts before the pointers here.
-template <class... T>
-ZepStatus checkVectors(int n, const T*... vectors) {
-  if (n <= 0) return zepStsSizeErr;
-  return (vectors && ...) ? zepStsNoErr : zepStsNullPtrErr;
+inline ZepStatus checkElements(int len, const auto*... arrays) {
+  if (len < 1) return zepStsSizeErr;
+  return (arrays && ...) ? zepStsNoErr : zepStsNullPtrErr;
 }
 
-// dst = kernel(src), element by element; dst may be src. The status is that of the last element that has one.
-template <class Kernel, class T, class... S>
-ZepStatus mapVector(const Kernel& kernel, int n, T* dst, const S*... src) {
-  if (const ZepStatus error = checkVectors(n, src..., dst)) return error;
-  const PrivateFloatingPoint environment;
-  return mapElements(kernel, n, dst, src...);
+// dst[i] = kernel(src[i]...); dst may be one of the sources. A kernel without a finish() returns the values
+// alone.
+template <class K, class T, class... S>
+ZepStatus mapElements(K kernel, T* dst, int len, const S*... src) {
+  if (const ZepStatus error = checkElements(len, src..., dst)) return error;
+  LastStatus last;
+  const auto onVectors = [=, &last](std::ptrdiff_t first, auto... x) {
+    const auto result = kernel(x...);
+    if constexpr (requires { result.areRight; })
+      return all(result.areRight) ? result.values
+                                  : finishLanes(kernel, result, first, last, InMemory<decltype(x)>(x)...);
+    else
+      return result;
+  };
+  {
+    const DefaultFloatingPoint environment;
+    constexpr T kHarmless = 0.75;
+    mapRows<S...>(
+        {len, 1},
+        [=](std::ptrdiff_t) { return [=](auto at) { return onVectors(at.i, at(src, kHarmless)...); }; },
+        Image<T>{dst, 0}, passOver({len, 1}, Image<T>{dst, 0}, Image<const S>{src, 0}...).how);
+  }
+  forgetExceptions();
+  return last.status;
 }
 
 }  // namespace zep::ZEP_VARIANT

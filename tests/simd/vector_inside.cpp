@@ -254,6 +254,11 @@ void testPlacesOfAllSizes() {
   testPlaces<T, 128 / sizeof(T)>();
 }
 
+TEST(Vector, TakesLanesOneByOne) {
+  LANEWISE(float, eachLane(a, [](float x) { return u32(x < 2); }), u32(a < 2));
+  LANEWISE(u64, eachLane(a, [](u64 x) { return double(x & 9); }), double(a & 9));
+}
+
 TEST(Vector, MovesLanes) {
   testPlacesOfAllSizes<u8>();
   testPlacesOfAllSizes<u16>();

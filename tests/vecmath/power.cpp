@@ -34,6 +34,7 @@ TEST(Power, OfAnyExponent) {
       {2, 150, kInfinity},
       {2, -149, 0x1p-149f},
       {2, -151, 0},
+      {0x1p-130f, -0.25f, 0x1.6a09e6p32f},
       {-2, 3, -8},
       {-2, -2.f, 0.25f},
       {-301, 3, -27270900},  // the exact product lies halfway between two floats
@@ -64,6 +65,7 @@ TEST(Power, OfExponentsWithFormulasOfTheirOwn) {
       {-0.f, 0.5f, -0.f},
       {-1, 0.5f, kNan, zepStsDomain},
       {0x1p-149f, 0.5f, 0x1.6a09e6p-75f},
+      {0x1p-130f, -1, kInfinity},
       {16, -0.5f, 0.25f},
       {-0.f, -0.5f, -kInfinity, zepStsSingularity},
       {-2, -0.5f, kNan, zepStsDomain},
@@ -99,6 +101,21 @@ TEST(Power, OfVectorsOfAnyLength) {
       for (int i = 0; i < length; ++i)
         ASSERT_TRUE(same(vector.data[i], expected[i])) << i << " of " << length;
     }
+}
+
+TEST(Power, IsRightToOneUnitInTheLastPlace) {
+  Numbers numbers;
+  std::vector<float> x(5000), power(x.size());
+  for (float& number : x)
+    number = std::ldexp(1 + float(numbers.below(1 << 23)) / (1 << 23), numbers.below(254) - 126);
+  for (float exponent : {2.7f, -0.1f, 31.f, 0.5f, -0.5f, 1.5f, -1.f}) {
+    ASSERT_EQ(zepsPowx_32f_A24(x.data(), exponent, power.data(), int(x.size())), zepStsNoErr);
+    for (std::size_t i = 0; i < x.size(); ++i) {
+      const float nearest = float(std::pow(double(x[i]), double(exponent)));
+      ASSERT_LE(power[i], std::nextafter(nearest, kInfinity)) << x[i] << " to the power of " << exponent;
+      ASSERT_GE(power[i], std::nextafter(nearest, 0.f)) << x[i] << " to the power of " << exponent;
+    }
+  }
 }
 
 TEST(Power, ChecksItsArgumentsInOrder) {

@@ -1,204 +1,105 @@
-// Vector functions in all accuracies: listed values to the bit, and the largest errors.
+// The vector functions in all accuracies, and the frame that they share.
+#include "vecmath/vecmath.h"
+
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
-#include "primitives/precise.h"
+#include "support/guarded.h"
 #include "support/numbers.h"
 #include "vecmath/arc_tangent.h"
 #include "vecmath/power.h"
-#include "vecmath/vecmath.h"
+#include "vecmath/sine.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
 
-constexpr Accuracy kFast = Accuracy::fast, kMedium = Accuracy::medium, kHigh = Accuracy::high;
-constexpr double kInfinity = std::numeric_limits<double>::infinity();
-constexpr double kNan = std::numeric_limits<double>::quiet_NaN();
-
-template <class Kernel, class T, class... S>
-T valueOf(const Kernel& kernel, T x, S... others) {
-  T value;
-  mapVector(kernel, 1, &value, &x, &others...);
-  return value;
-}
-template <Accuracy kAccuracy, class T>
-T sine(T x) {
-  return valueOf(SineOrCosine<T, kAccuracy, Wave::sine>{}, x);
-}
-template <Accuracy kAccuracy, class T>
-T cosine(T x) {
-  return valueOf(SineOrCosine<T, kAccuracy, Wave::cosine>{}, x);
-}
+template <class T>
+constexpr T kInfinity = std::numeric_limits<T>::infinity();
+template <class T>
+constexpr T kNan = std::numeric_limits<T>::quiet_NaN();
+constexpr float kGreatest = std::numeric_limits<float>::max();
 
 template <class T>
 struct Case {
   T x, sine, cosine;
+  ZepStatus status = zepStsNoErr;
 };
-template <Accuracy kAccuracy, class T>
-void testWaves(std::initializer_list<Case<T>> cases) {
+
+template <class T>
+void check(std::vector<Case<T>> cases, ZepStatus (*sineOf)(const T*, T*, int),
+           ZepStatus (*cosineOf)(const T*, T*, int)) {
   for (const Case<T>& c : cases) {
-    EXPECT_TRUE(same(sine<kAccuracy>(c.x), c.sine)) << "sin " << c.x << ", accuracy " << int(kAccuracy);
-    EXPECT_TRUE(same(cosine<kAccuracy>(c.x), c.cosine)) << "cos " << c.x << ", accuracy " << int(kAccuracy);
+    T sine, cosine;
+    EXPECT_EQ(sineOf(&c.x, &sine, 1), c.status) << c.x;
+    EXPECT_EQ(cosineOf(&c.x, &cosine, 1), c.status) << c.x;
+    EXPECT_TRUE(same(sine, c.sine)) << "sin " << c.x << " = " << sine;
+    EXPECT_TRUE(same(cosine, c.cosine)) << "cos " << c.x << " = " << cosine;
   }
 }
 
-TEST(VectorSine, OfListedFloats) {
-  constexpr float kPi = 0x1.921fb6p1f;
-  testWaves<kHigh, float>({
-      {1, 0.84147096f, 0.54030234f},
-      {1e4f, -0.30561438f, -0.95215535f},
-      {kPi / 2, 1, -4.37113883e-08f},
-      {0x1p-149f, 0x1p-149f, 1},
-  });
-  testWaves<kMedium, float>({
-      {1, 0.84147096f, 0.5403023f},
-      {3, 0.14112f, kFuses ? -0.98999244f : -0.9899925f},
-  });
-  testWaves<kFast, float>({
-      {1, 0.84154093f, 0.5403335f},
-      {1e4f, -0.30559897f, -0.9520774f},
-  });
-  const auto testLarge = [&]<Accuracy kAccuracy>() {
-    testWaves<kAccuracy, float>({
-        {10000.001f, -0.3065441f, -0.95185643f},  // just above 10000
-        {-1e10f, 0.48750603f, 0.87311965f},
-        {0x1.fffffep127f, -0.5218765f, 0.853021f},
-        {-0.f, -0.f, 1},
-        {float(kInfinity), float(kNan), float(kNan)},
-        {float(kNan), float(kNan), float(kNan)},
-    });
-  };
-  testLarge.operator()<kFast>();
-  testLarge.operator()<kMedium>();
-  testLarge.operator()<kHigh>();
+TEST(VectorSine, ListedValues) {
+  check<float>({{0, 0, 1},
+                {-0.f, -0.f, 1},
+                {1e-45f, 1e-45f, 1},
+                {1, 0x1.aed548p-1f, 0x1.14a282p-1f},
+                {-1, -0x1.aed548p-1f, 0x1.14a282p-1f},
+                {0x1.921fb6p+0f, 1, -0x1.777a5cp-25f},
+                {10000, -0x1.38f2fap-2f, -0x1.e780e8p-1f},
+                {10000.001f, -0x1.39e6b2p-2f, -0x1.e759bap-1f},
+                {kGreatest, -0x1.0b3366p-1f, 0x1.b4bf2cp-1f},
+                {kInfinity<float>, kNan<float>, kNan<float>, zepStsDomain},
+                {kNan<float>, kNan<float>, kNan<float>}},
+               zepsVecSin_32f, zepsVecCos_32f);
+  check<double>({{0, 0, 1},
+                 {-0., -0., 1},
+                 {5e-324, 5e-324, 1},
+                 {1, 0.8414709848078965, 0.5403023058681398},
+                 {100, -0.5063656411097588, 0.8623188722876839},
+                 {1.5707963267948966, 1, 6.123233995736766e-17},
+                 {0x1p24, -0.7795636732177778, 0.6263229832915329},
+                 {1e22, -0.8522008497671888, 0.523214785395139},
+                 {1.7976931348623157e308, 0.004961954789184062, -0.9999876894265599},
+                 {-kInfinity<double>, kNan<double>, kNan<double>, zepStsDomain},
+                 {kNan<double>, kNan<double>, kNan<double>}},
+                zepsSin_64f, zepsCos_64f);
 }
 
-TEST(VectorSine, OfListedDoubles) {
-  testWaves<kHigh, double>({
-      {1, 0.8414709848078965, 0.5403023058681398},
-      {100, -0.5063656411097588, 0.8623188722876839},
-      {1.5707963267948966, 1, 6.123233995736766e-17},
-      {2.5e-8, 2.4999999999999996e-08, 0.9999999999999997},
-      {5e-324, 5e-324, 1},
-      {-0.0, -0.0, 1},
-      {65536.0034920659, 0.6895405447305021, -0.7242470829577171},
-      {0x1p24, -0.7795636732177778, 0.6263229832915329},
-      {1e22, -0.8522008497671888, 0.523214785395139},
-      {1.7976931348623157e308, 0.004961954789184062, -0.9999876894265599},
-      {-kInfinity, kNan, kNan},
-  });
-  EXPECT_EQ(sine<kMedium>(1.0), 0.8414709848078965);
-  EXPECT_EQ(sine<kMedium>(1e300), -0.8178819121159085);
-  EXPECT_EQ(cosine<kMedium>(1e300), -0.5753861119575491);
-  EXPECT_EQ(sine<kFast>(0x1p24 + 2), 0.8939268335654238);
-  EXPECT_EQ(sine<kFast>(1e22), -0.8522008497671888);
-  EXPECT_EQ(cosine<kFast>(1.7976931348623157e308), -0.9999876894265599);
-  if constexpr (kVariant < 4) {
-    EXPECT_EQ(cosine<kMedium>(1.0), 0.5403023058681397);
-    EXPECT_EQ(sine<kMedium>(0x1p24), -0.7795636732177779);
-    EXPECT_EQ(sine<kFast>(1.0), 0.8414709796697977);
-    EXPECT_EQ(cosine<kFast>(8388609.570796326), -0.43224820610349796);
-    EXPECT_EQ(cosine<kFast>(1e22), 0.5232147853951389);
-  }
-}
-
-// In units of the last place of the result.
-template <class T, Accuracy kAccuracy, Wave kWave>
-double largestError(T range) {
+// The greatest difference from the scalar functions, for angles up to 9000.
+template <class T, Accuracy kAccuracy, bool kCosine>
+double greatestError() {
   Numbers numbers;
-  double largest = 0;
-  for (int i = 0; i < 20000; ++i) {
-    const T x = range * T(numbers.below(1 << 24) - (1 << 23)) / (1 << 23);
-    const precise::Number turn = 2 * precise::kPi, angle = x - std::round(x / double(turn)) * turn;
-    const precise::Number exact = kWave == Wave::sine ? precise::sine(angle) : precise::cosine(angle);
-    const T size = std::fabs(T(exact)), unit = std::nextafter(size, T(kInfinity)) - size;
-    const T value = valueOf(SineOrCosine<T, kAccuracy, kWave>{}, x);
-    largest = std::max(largest, std::fabs(double((value - exact) / unit)));
+  std::vector<T> x(20000), result(x.size());
+  for (T& angle : x) angle = T(numbers.below(1 << 30) * 0x1p-30 * 9000);
+  mapElements(SineOrCosine<kAccuracy, kCosine>(), result.data(), int(x.size()), x.data());
+  double greatest = 0;
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    const double exact = kCosine ? zepsScalarCos_64f(x[i]) : zepsScalarSin_64f(x[i]);
+    greatest = std::max(greatest, std::abs(result[i] - exact));
   }
-  return largest;
+  return greatest;
 }
 
-TEST(VectorSine, IsAccurateOverItsRange) {
-  EXPECT_LT((largestError<float, kHigh, Wave::sine>(9999)), 0.61);
-  EXPECT_LT((largestError<float, kHigh, Wave::cosine>(9999)), 0.61);
-  EXPECT_LT((largestError<double, kHigh, Wave::sine>(60000)), 0.56);
-  EXPECT_LT((largestError<double, kHigh, Wave::cosine>(60000)), 0.56);
-  EXPECT_LT((largestError<float, kMedium, Wave::sine>(3)), 4);
-  EXPECT_LT((largestError<double, kMedium, Wave::sine>(3)), 4);
+template <class T, Accuracy kAccuracy>
+void expectErrorsBelow(double limit) {
+  EXPECT_LT((greatestError<T, kAccuracy, false>()), limit);
+  EXPECT_LT((greatestError<T, kAccuracy, true>()), limit);
 }
 
-TEST(VectorSine, ServesOtherFamilies) {
-  float angles[] = {0.5f, 1, 1e4f}, sines[3], cosines[3];
-  EXPECT_EQ(zepsVecSin_32f(angles, sines, 3), zepStsNoErr);
-  EXPECT_EQ(zepsVecCos_32f(angles, cosines, 3), zepStsNoErr);
-  double doubles[] = {0.5, 1, 1e4}, others[3];
-  EXPECT_EQ(zepsSin_64f(doubles, others, 3), zepStsNoErr);
-  EXPECT_EQ(zepsCos_64f(doubles, doubles, 3), zepStsNoErr);
-  for (int i = 0; i < 3; ++i) {
-    EXPECT_FLOAT_EQ(sines[i], float(others[i]));
-    EXPECT_FLOAT_EQ(cosines[i], float(doubles[i]));
-  }
-  EXPECT_EQ(zepsAtan2_32f(sines, cosines, angles, 1), zepStsNoErr);
-  EXPECT_FLOAT_EQ(angles[0], 0.5f);
-  EXPECT_EQ(zepsSin_64f(nullptr, doubles, 0), zepStsSizeErr);
-}
-
-TEST(VectorPower, IsAccurate) {
-  Numbers numbers;
-  for (int i = 0; i < 20000; ++i) {
-    const float x = std::ldexp(1 + float(numbers.below(1 << 23)) / (1 << 23), numbers.below(60) - 30);
-    for (float y : {2.7f, 0.5f, -0.5f, 1.5f, -1.f}) {
-      const double expected = std::pow(double(x), double(y));
-      const double unit = std::ldexp(1.0, std::ilogb(expected) - 23);
-      float power;
-      raiseVector<kHigh>(&x, y, &power, 1);
-      ASSERT_LT(std::fabs(power - expected) / unit, 1) << x << " to the power of " << y;
-    }
-  }
-}
-
-TEST(VectorPower, OfLowerAccuracy) {
-  const auto fast = [](float x, float y) {
-    float power;
-    raiseVector<kFast>(&x, y, &power, 1);
-    return power;
-  };
-  const auto medium = [](float x, float y) {
-    float power;
-    raiseVector<kMedium>(&x, y, &power, 1);
-    return power;
-  };
-  EXPECT_EQ(medium(4, 2.5f), 32);
-  EXPECT_EQ(medium(2, 10), 1024);
-  EXPECT_EQ(medium(1.0565513f, 4), 1.2461274f);
-  EXPECT_EQ(medium(1e13f, -3), 0);
-  if constexpr (!kFuses) {
-    EXPECT_EQ(medium(3, 11), 177147.02f);
-    EXPECT_EQ(medium(1.01f, -300.3f), 0.05038401f);
-  }
-  EXPECT_EQ(fast(2, 0.25f), 1.189293384552002f);
-  EXPECT_EQ(fast(0.5f, -3.5f), kFuses ? 11.312018394470215f : 11.312017440795898f);
-  EXPECT_EQ(fast(1.3699552f, 4), 3.5222929f);
-
-  // Cube roots: by a polynomial or a short table, by a long table, by sixteenths.
-  constexpr int kWay = kVariant == 5 ? 2 : kVariant == 1 || kVariant == 2 ? 1 : 0;
-  const auto oneOf = [](float a, float b, float c) { return kWay == 0 ? a : kWay == 1 ? b : c; };
-  constexpr float kThird = 1 / 3.f;
-  EXPECT_EQ(fast(27, kThird), oneOf(3.0000281f, 3, 3.0000017f));
-  EXPECT_EQ(fast(-8, kThird), oneOf(-2.0000534f, -2, -2));
-  EXPECT_EQ(fast(27, -kThird), oneOf(0.33332705f, 0.33333334f, 0.33333296f));
-  EXPECT_EQ(fast(27, 2 * kThird), oneOf(kVariant == 4 ? 8.999839f : 8.999837f, 9, 9.000006f));
-  EXPECT_EQ(fast(0x1p-149f, kThird), 1.1190347e-15f);
-  EXPECT_EQ(fast(0x1p-149f, -kThird), 8.9362734e+14f);
-  EXPECT_EQ(fast(-0.f, -kThird), -kInfinity);
+TEST(VectorSine, IsAsAccurateAsItsName) {
+  expectErrorsBelow<float, Accuracy::accurate>(0.7 * 0x1p-24);
+  expectErrorsBelow<float, Accuracy::medium>(4 * 0x1p-24);
+  expectErrorsBelow<float, Accuracy::fast>(0x1p-12);
+  expectErrorsBelow<double, Accuracy::accurate>(0x1p-53);
+  expectErrorsBelow<double, Accuracy::medium>(4 * 0x1p-53);
+  expectErrorsBelow<double, Accuracy::fast>(0x1p-24);
 }
 
 template <Accuracy kAccuracy>
-void testAngles() {
-  constexpr float kInf = float(kInfinity), kPi = 0x1.921fb6p1f;
+void testAngles(double limit) {
+  constexpr float kInf = kInfinity<float>, kPi = 0x1.921fb6p1f;
   const struct {
     float y, x, angle;
   } cases[] = {
@@ -208,35 +109,112 @@ void testAngles() {
       {5, -0.f, kPi / 2},
       {0, -5, kPi},
       {-3, -kInf, -kPi},
+      {-3, kInf, -0.f},
       {kInf, kInf, kPi / 4},
       {-kInf, -kInf, -2.3561945f},
       {1e-39f, 1, 1e-39f},
       {1e-39f, -1, kPi},
-      {0x1p-130f, 0x1p-128f, 0.24497867f},
-      {0x1p-130f, 0x1p-126f, 0.06241881f},
-      {float(kNan), 0, float(kNan)},
+      {1, kNan<float>, kNan<float>},
+      {kNan<float>, 0, kNan<float>},
+  };
+  const auto angleOf = [](float y, float x) {
+    float angle;
+    EXPECT_EQ(mapElements(ArcTangent<kAccuracy>(), &angle, 1, &y, &x), zepStsNoErr);
+    return angle;
   };
   for (const auto& [y, x, angle] : cases)
-    EXPECT_TRUE(same(valueOf(Angle<kAccuracy>{}, y, x), angle))
-        << y << ", " << x << ", accuracy " << int(kAccuracy);
+    EXPECT_TRUE(same(angleOf(y, x), angle)) << y << ", " << x << ", accuracy " << int(kAccuracy);
 
   Numbers numbers;
-  double largest = 0;
   for (int i = 0; i < 20000; ++i) {
     const float y = float(numbers.below(2000) - 1000) / 64, x = float(numbers.below(2000) - 1000) / 64;
-    largest =
-        std::max(largest, std::fabs(valueOf(Angle<kAccuracy>{}, y, x) - std::atan2(double(y), double(x))));
+    ASSERT_NEAR(angleOf(y, x), std::atan2(double(y), double(x)), limit) << y << ", " << x;
   }
-  EXPECT_LT(largest, kAccuracy == kFast ? 6e-4 : kAccuracy == kMedium ? 1e-6 : 2.5e-7);
 }
 
-TEST(VectorAngle, OfListedPoints) {
-  testAngles<kFast>();
-  testAngles<kMedium>();
-  testAngles<kHigh>();
-  EXPECT_EQ(valueOf(Angle<kMedium>{}, 1.f, 1.f), 0.7853981f);
-  EXPECT_EQ(valueOf(Angle<kHigh>{}, 1.f, 1.f), 0.7853982f);
-  EXPECT_EQ(valueOf(Angle<kHigh>{}, 1.75f, 1.f), kVariant == 5 ? 1.0516503f : 1.0516502f);
+TEST(VectorAngle, IsAsAccurateAsItsName) {
+  testAngles<Accuracy::accurate>(1.3e-7);
+  testAngles<Accuracy::medium>(5e-7);
+  testAngles<Accuracy::fast>(2e-4);
+}
+
+TEST(VectorPower, InLowerAccuracy) {
+  const auto fast = [](float x, float exponent) {
+    float power;
+    raiseElements<Accuracy::fast>(&x, exponent, &power, 1);
+    return power;
+  };
+  Numbers numbers;
+  for (int i = 0; i < 20000; ++i) {
+    const float x = std::ldexp(1 + float(numbers.below(1 << 23)) / (1 << 23), numbers.below(60) - 30);
+    for (float exponent : {2.7f, -0.3f}) {
+      const double exact = std::pow(double(x), double(exponent));
+      ASSERT_NEAR(fast(x, exponent) / exact, 1, 2e-4) << x << "^" << exponent;
+    }
+  }
+  EXPECT_EQ(fast(-8, 3), -512);
+
+  constexpr float kThird = 1 / 3.f;
+  EXPECT_EQ(fast(-27, kThird), -3);
+  EXPECT_EQ(fast(-8, -kThird), -0.5f);
+  EXPECT_EQ(fast(-8, 2 * kThird), 4);
+  EXPECT_EQ(fast(0x1p-149f, kThird), 0x1.428a3p-50f);
+  float x[] = {-0.f, 8}, power[2];
+  EXPECT_EQ(raiseElements<Accuracy::fast>(x, -kThird, power, 2), zepStsSingularity);
+  EXPECT_EQ(power[0], -kInfinity<float>);
+  EXPECT_EQ(power[1], 0.5f);
+}
+
+// A kernel that finishes every third number, with the status that the number says.
+struct Thirds {
+  template <int N>
+  Result<Vec<float, N>> operator()(Vec<float, N> x) const {
+    return {x * 2, x * (1.f / 3) != convert<float>(truncate(x * (1.f / 3)))};
+  }
+  ZepStatus finish(float x, float& result) const {
+    result = -x;
+    return ZepStatus(x);
+  }
+};
+
+TEST(VectorFrame, FinishesWhatTheFormulaLeavesAndKeepsTheLastStatus) {
+  for (int n = 1; n <= 100; ++n) {
+    Guarded<float> row(n, 1, n % 2 ? Edge::left : Edge::right);
+    for (int i = 0; i < n; ++i) row.data[i] = float(i);
+    EXPECT_EQ(mapElements(Thirds(), row.data, n, row.data), (n - 1) / 3 * 3);
+    for (int i = 0; i < n; ++i) ASSERT_EQ(row.data[i], i % 3 ? 2 * i : -i) << n;
+  }
+}
+
+TEST(VectorFrame, ChecksTheLengthThenThePointers) {
+  float x = 1;
+  EXPECT_EQ(zepsVecSin_32f(nullptr, nullptr, 0), zepStsSizeErr);
+  EXPECT_EQ(zepsVecSin_32f(nullptr, &x, 1), zepStsNullPtrErr);
+  EXPECT_EQ(zepsVecSin_32f(&x, nullptr, 1), zepStsNullPtrErr);
+  EXPECT_EQ(x, 1);
+}
+
+TEST(VectorFrame, HasTheFloatingPointEnvironmentToItself) {
+  constexpr std::uint32_t kFlags = 0x3F, kFlushAndTruncate = 0xFFC0;
+  const double x[] = {1e-310, 1, 1e22, kInfinity<double>};
+  double expected[4], result[4];
+  zepsSin_64f(x, expected, 4);
+
+  loadMxcsr(kFlushAndTruncate | 0x10);
+  loadX87Control(0x27E);  // with traps
+  zepsSin_64f(x, result, 4);
+  const std::uint32_t callers = getMxcsr();
+  const std::uint16_t control = getX87Control();
+  loadMxcsr(kDefaultMxcsr | kFlags);
+  loadX87Control(0x37F);
+  zepsSin_64f(x, result, 1);
+  const std::uint32_t cleaned = getMxcsr();
+  loadMxcsr(kDefaultMxcsr);
+
+  EXPECT_EQ(std::memcmp(result, expected, 8), 0);
+  EXPECT_EQ(callers, kFlushAndTruncate | 0x10);
+  EXPECT_EQ(control, 0x27E);
+  EXPECT_EQ(cleaned, kDefaultMxcsr | 0x20);
 }
 
 }  // namespace
