@@ -208,7 +208,7 @@ ZEP_API const char* zepGetStatusString(ZepStatus code);
 ZEP_API const ZepLibVersion* zepiGetLibVersion(void);
 ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
 
-/* The size in bytes of the largest cache, where the processor tells. */
+/* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. */
 ZEP_API ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte);
 
 /* Memory that begins at a multiple of 64 bytes, or null. zepFree and zepsFree release either. */
@@ -481,6 +481,9 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
                                                    int leftBorderWidth);
 
 /* ---- Signals */
+
+/* pSrc to the power of val. The length is checked first. */
+ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len);
 
 #ifdef __cplusplus
 }

@@ -3,6 +3,8 @@
 
 #include "zep.h"
 
+// Laid out so that a new name changes no other line.
+// clang-format off
 #define ZEP_EXPORTS(X) \
   X(zepiAddC_16u_C1IRSfs) \
   X(zepiAddC_16u_C1RSfs) \
@@ -110,6 +112,8 @@
   X(zepsConvert_8s16s) \
   X(zepsConvert_8u32f) \
   X(zepsGetLibVersion) \
+  X(zepsPowx_32f_A24) \
   X(zepsSet_32f)
+// clang-format on
 
 #define ZEP_DECLARE(name) decltype(::name) name;

@@ -12,4 +12,8 @@ int zepFeaturesEnabled(FeatureMask mask);  // 1 where it may use all of the mask
 ZepStatus zepSetEnabledFeatures(FeatureMask mask);
 void zepAdoptEnabledFeatures();  // takes them for the detected ones from now on
 
+// The variant for the requested features, which become the enabled ones. After a request that is kUnchecked,
+// those enabled before count as detected.
+ZepStatus zepChooseVariant(FeatureMask request, std::int32_t* pVariant);
+
 }  // namespace zep

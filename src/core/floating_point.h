@@ -17,6 +17,7 @@ ZEP_INLINE std::uint32_t getMxcsr() {
   return value;
 }
 ZEP_INLINE void loadMxcsr(std::uint32_t value) { asm volatile("ldmxcsr %0" : : "m"(value) : "memory"); }
+ZEP_INLINE void clearX87Flags() { asm volatile("fnclex" : : : "memory"); }
 
 // While it lives, the vector unit rounds to the nearest, keeps denormal numbers and never traps, whatever the
 // caller has set. Then the caller's settings are back, and its invalid-operation flag as it was. What is
@@ -32,6 +33,28 @@ class DefaultFloatingPoint {
   DefaultFloatingPoint(const DefaultFloatingPoint&) = delete;
 
  private:
+  const std::uint32_t callers;
+};
+
+// The same settings, for calculations that raise flags without a meaning. A caller with other settings gets
+// its register back as it was; one with these finds all flags clear but that of inexact results.
+class PrivateFloatingPoint {
+ public:
+  ZEP_INLINE PrivateFloatingPoint() : callers(getMxcsr()) {
+    if (isChanged()) loadMxcsr((callers & ~kMxcsrControl) | kDefaultMxcsr);
+  }
+  ZEP_INLINE ~PrivateFloatingPoint() {
+    constexpr std::uint32_t kFlags = 0x1F;
+    clearX87Flags();
+    if (isChanged())
+      loadMxcsr(callers);
+    else if (const std::uint32_t now = getMxcsr(); now & kFlags)
+      loadMxcsr(now & ~kFlags);
+  }
+  PrivateFloatingPoint(const PrivateFloatingPoint&) = delete;
+
+ private:
+  ZEP_INLINE bool isChanged() const { return (callers & kMxcsrControl) != kDefaultMxcsr; }
   const std::uint32_t callers;
 };
 
@@ -62,11 +85,18 @@ ZEP_INLINE std::uint16_t getX87Control() {
 }
 ZEP_INLINE void loadX87Control(std::uint16_t value) { asm volatile("fldcw %0" : : "m"(value) : "memory"); }
 
-// While it lives, long double has its 64 bits of precision; a process may run with fewer.
+// While it lives, long double has its 64 bits of precision, of which a process may have fewer, and never
+// traps.
 class ExtendedPrecision {
  public:
-  ZEP_INLINE ExtendedPrecision() : callers(getX87Control()) { loadX87Control(callers | 0x300); }
-  ZEP_INLINE ~ExtendedPrecision() { loadX87Control(callers); }
+  ZEP_INLINE ExtendedPrecision() : callers(getX87Control()) {
+    clearX87Flags();  // or what is pending could trap now
+    loadX87Control(callers | 0x33F);
+  }
+  ZEP_INLINE ~ExtendedPrecision() {
+    clearX87Flags();  // or it could trap later
+    loadX87Control(callers);
+  }
   ExtendedPrecision(const ExtendedPrecision&) = delete;
 
  private:

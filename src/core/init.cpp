@@ -1,18 +1,22 @@
 // Bringing the library up.
+#include <atomic>
+
 #include "core/dispatch.h"
 #include "core/features.h"
 
 namespace zep {
 
-// Written with plain stores: threads that come here together store the same values.
-static FeatureMask detected, enabled = 7;
-static bool isDetected = false;
+// Written without a lock: threads that come here together store the same values.
+static FeatureMask detected, enabled = kMmx | kSse | kSse2;
+static std::atomic<bool> isDetected = false;  // seen by a thread only after the features
+
+static void setDetectedFeatures(FeatureMask mask) {
+  detected = mask;
+  isDetected.store(true, std::memory_order_release);
+}
 
 FeatureMask detectedFeatures() {
-  if (!isDetected) {
-    detected = detectFeatures(kThisProcessor);
-    isDetected = true;
-  }
+  if (!isDetected.load(std::memory_order_acquire)) setDetectedFeatures(detectFeatures(kThisProcessor));
   return detected;
 }
 
@@ -23,9 +27,14 @@ ZepStatus zepSetEnabledFeatures(FeatureMask mask) {
   return zepStsNoErr;
 }
 
-void zepAdoptEnabledFeatures() {
-  detected = enabled;
-  isDetected = true;
+void zepAdoptEnabledFeatures() { setDetectedFeatures(enabled); }
+
+ZepStatus zepChooseVariant(FeatureMask request, std::int32_t* pVariant) {
+  if (request & kUnchecked) zepAdoptEnabledFeatures();
+  const Choice choice = chooseVariant(request, detectedFeatures());
+  zepSetEnabledFeatures(choice.enabled);
+  *pVariant = choice.variant;
+  return choice.status;
 }
 
 }  // namespace zep
@@ -33,8 +42,6 @@ void zepAdoptEnabledFeatures() {
 // Runs while the operating system loads the library: allocates nothing, locks nothing.
 ZepStatus zepInit() {
   using namespace zep;
-  const Choice choice = chooseVariant(detectedFeatures(), detectedFeatures());
-  zepSetEnabledFeatures(choice.enabled);
-  variant = choice.variant;
-  return isFromTavik(kThisProcessor) ? choice.status : zepStsNonTavikCpu;
+  const ZepStatus status = zepChooseVariant(detectedFeatures(), &variant);
+  return isFromTavik(kThisProcessor) ? status : zepStsNonTavikCpu;
 }

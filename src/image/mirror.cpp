@@ -49,18 +49,18 @@ static ZepStatus mirrorInPlace(T* pixels, int step, ZepRoiSize size, int flip) {
 
 // ---- From one image to another
 
-// Whether a corner of b lies in a row of a.
+// Whether a corner of b lies in a row of a, whose step is positive.
 template <class T>
 static bool hasCornerOf(Size sizeA, Image<const T> a, Size sizeB, Image<const T> b) {
-  const auto address = [](Image<const T> image, std::ptrdiff_t x, std::ptrdiff_t y) {
-    return reinterpret_cast<std::uintptr_t>(image.row(y) + x);
-  };
-  for (std::ptrdiff_t y = 0; y < sizeA.height; ++y)
-    for (std::ptrdiff_t cornerY : {std::ptrdiff_t{0}, sizeB.height - 1})
-      for (std::ptrdiff_t cornerX : {std::ptrdiff_t{0}, sizeB.width - 1}) {
-        const std::uintptr_t corner = address(b, cornerX, cornerY);
-        if (corner >= address(a, 0, y) && corner <= address(a, sizeA.width - 1, y)) return true;
-      }
+  for (std::ptrdiff_t y : {std::ptrdiff_t{0}, sizeB.height - 1})
+    for (std::ptrdiff_t x : {std::ptrdiff_t{0}, sizeB.width - 1}) {
+      const auto corner = reinterpret_cast<std::uintptr_t>(b.row(y) + x);
+      const auto offset = std::ptrdiff_t(corner - reinterpret_cast<std::uintptr_t>(a.first));
+      if (offset < 0) continue;
+      // Of the rows that begin before the corner, the last one reaches farthest.
+      const std::ptrdiff_t row = smallest(offset / a.step, sizeA.height - 1);
+      if (offset - row * a.step <= (sizeA.width - 1) * std::ptrdiff_t(sizeof(T))) return true;
+    }
   return false;
 }
 

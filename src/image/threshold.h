@@ -47,17 +47,4 @@ void mapChannels(Size size, Rule rule, Image<T> dst, Image<const T> src, const C
   mapRows<T>({size.width * K, size.height}, kernelOf, dst, Store::cached);
 }
 
-// The same for pixels of four channels of which the fourth keeps its value in dst.
-template <class Rule, class T, class... Constants>
-void mapThreeOfFour(Size size, Rule rule, Image<T> dst, Image<const T> src, const Constants&... constants) {
-  constexpr T kChannels[] = {1, 1, 1, 0};
-  const Cycle<T, 4> isMapped(kChannels);
-  const auto kernelOf = [&](std::ptrdiff_t y) {
-    return [&, from = src.row(y), to = dst.row(y)](auto at) {
-      return select(at(isMapped) != 0, rule(at(from), at(constants)...), at(to));
-    };
-  };
-  mapRows<T>({size.width * 4, size.height}, kernelOf, dst, Store::cached);
-}
-
 }  // namespace zep::ZEP_VARIANT

@@ -49,8 +49,12 @@ ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
 template <class T>
 void transposeLines(Image<const T> src, Image<T> dst, Store how) {
   constexpr int kSide = 64 / sizeof(T);
-  alignas(64) T lines[kSide][kSide];
+  alignas(64) T lines[kSide][kSide], gathered[kSide][kSide];
   for (int y = 0; y < kSide; ++y) __builtin_prefetch(src.row(y) + kSide);  // of the next block
+  if (8 < kTileSide<T>) {  // first-level caches hold about eight lines that lie a page apart
+    for (int y = 0; y < kSide; ++y) store(gathered[y], load<kSide>(src.row(y)));
+    src = {gathered[0], 64};
+  }
   for (int y = 0; y < kSide; y += kTileSide<T>)
 #pragma GCC unroll 4
     for (int x = 0; x < kSide; x += kLanes<T>)
@@ -67,7 +71,7 @@ template <int kSide, class T, class F>
 void transposeBlocks(Size size, Image<const T> src, Image<T> dst, F transpose) {
   // Halves of a large image, and halves of these, until few enough memory pages are in use at a time.
   const bool isWide = size.width > size.height;
-  if (const std::ptrdiff_t longer = isWide ? size.width : size.height; longer > 8 * kSide) {
+  if (const std::ptrdiff_t longer = isWide ? size.width : size.height; longer > 512 / int(sizeof(T))) {
     const std::ptrdiff_t half = longer / 2 / kSide * kSide;
     const Size first = isWide ? Size{half, size.height} : Size{size.width, half};
     const Size rest = isWide ? Size{longer - half, size.height} : Size{size.width, longer - half};
@@ -86,47 +90,66 @@ void transposeBlocks(Size size, Image<const T> src, Image<T> dst, F transpose) {
     }
 }
 
+// What the loops over blocks take. Lambdas, which they can inline.
+inline constexpr auto kCopyPixel = []<class T>(Image<const T> src, Image<T> dst) {
+  __builtin_memcpy(dst.first, src.first, sizeof(T));
+};
+inline constexpr auto kTransposeTile = []<class T>(Image<const T> src, Image<T> dst) {
+  transposeTiles<kTileSide<T>>(src, dst);
+};
+
 // dst(x, y) = src(y, x). The size is that of src.
 template <class T>
 void transposeImage(Size size, Image<const T> src, Image<T> dst) {
   constexpr int kTile = kTileSide<T>, kLine = 64 / sizeof(T);
-  const std::ptrdiff_t shorter = size.width < size.height ? size.width : size.height;
-  if (shorter < kTile) {
-    transposeBlocks<1>(size, src, dst,
-                       [](auto from, auto to) { __builtin_memcpy(to.first, from.first, sizeof(T)); });
-  } else if (shorter < kLine) {
-    transposeBlocks<kTile>(size, src, dst, [](auto from, auto to) { transposeTiles<kTile>(from, to); });
-  } else {
-    // Lines that are written here and there gain from going past the caches much earlier than a copy.
-    const bool streams = streamsCopy(8 * sizeof(T) * size.width * size.height) &&
-                         reinterpret_cast<std::uintptr_t>(dst.first) % 64 == 0 && dst.step % 64 == 0 &&
-                         size.height % kLine == 0;
-    transposeBlocks<kLine>(size, src, dst, [=](auto from, auto to) {
-      transposeLines(from, to, streams ? Store::streamed : Store::cached);
-    });
-    if (streams) _mm_sfence();
-  }
+  const std::ptrdiff_t shorter = smallest(size.width, size.height);
+  if (shorter < kTile) return transposeBlocks<1>(size, src, dst, kCopyPixel);
+  if (shorter < kLine) return transposeBlocks<kTile>(size, src, dst, kTransposeTile);
+
+  // Lines that are written here and there gain from going past the caches much earlier than a copy.
+  const bool streams = streamsCopy(8 * sizeof(T) * size.width * size.height) &&
+                       reinterpret_cast<std::uintptr_t>(dst.first) % 64 == 0 && dst.step % 64 == 0;
+  const Size inLines = {size.width / kLine * kLine, size.height / kLine * kLine};
+  transposeBlocks<kLine>(inLines, src, dst, [=](auto from, auto to) {
+    transposeLines(from, to, streams ? Store::streamed : Store::cached);
+  });
+  if (streams) _mm_sfence();
+
+  // What is left on the right and below; at least a tile wide, so it may overlap the others.
+  const std::ptrdiff_t right = smallest(inLines.width, size.width - kTile);
+  const std::ptrdiff_t below = smallest(inLines.height, size.height - kTile);
+  if (inLines.width < size.width)
+    transposeBlocks<kTile>({size.width - right, size.height}, src.from(right, 0), dst.from(0, right),
+                           kTransposeTile);
+  if (inLines.height < size.height)
+    transposeBlocks<kTile>({inLines.width, size.height - below}, src.from(0, below), dst.from(below, 0),
+                           kTransposeTile);
+}
+
+// Exchanges image(x, y) and image(y, x) for x <= y, y from `first` on, in blocks of kSide pixels. Returns the
+// first row that no whole block reaches.
+template <int kSide, class T, class F>
+std::ptrdiff_t exchangeBlocks(std::ptrdiff_t first, std::ptrdiff_t side, Image<T> image, F transpose) {
+  std::ptrdiff_t y = first;
+  for (; y + kSide <= side; y += kSide)
+    for (std::ptrdiff_t x = 0; x <= y; x += kSide) {
+      alignas(64) T pixels[kSide][kSide];
+      const Image<T> block{pixels[0], sizeof(pixels[0])}, lower = image.from(x, y), upper = image.from(y, x);
+      transpose(Image<const T>(lower), block);
+      transpose(Image<const T>(upper), lower);
+      for (int i = 0; i < kSide; ++i) __builtin_memcpy(upper.row(i), block.row(i), sizeof(pixels[0]));
+    }
+  return y;
 }
 
 // Exchanges image(x, y) and image(y, x) of a square image.
 template <class T>
 void transposeSquare(std::ptrdiff_t side, Image<T> image) {
-  constexpr int kTile = kTileSide<T>;
-  const std::ptrdiff_t inTiles = side / kTile * kTile;
-  for (std::ptrdiff_t y = 0; y < inTiles; y += kTile)
-    for (std::ptrdiff_t x = y; x < inTiles; x += kTile) {
-      T above[kTile][kTile];
-      transposeTiles<kTile>(Image<const T>{image.row(y) + x, image.step}, Image<T>{above[0], 16});
-      transposeTiles<kTile>(Image<const T>{image.row(x) + y, image.step}, image.from(x, y));
-      copyImage(Size{kTile, kTile}, Image<const T>{above[0], 16}, image.from(y, x));
-    }
-  for (std::ptrdiff_t y = inTiles; y < side; ++y)
-    for (std::ptrdiff_t x = 0; x < y; ++x) {
-      T pixel;
-      __builtin_memcpy(&pixel, image.row(y) + x, sizeof(T));
-      __builtin_memcpy(image.row(y) + x, image.row(x) + y, sizeof(T));
-      __builtin_memcpy(image.row(x) + y, &pixel, sizeof(T));
-    }
+  constexpr int kTile = kTileSide<T>, kLine = 64 / sizeof(T);
+  std::ptrdiff_t y = exchangeBlocks<kLine>(
+      0, side, image, [](auto from, auto to) { transposeLines(from, to, Store::cached); });
+  y = exchangeBlocks<kTile>(y, side, image, kTransposeTile);
+  exchangeBlocks<1>(y, side, image, kCopyPixel);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -1,6 +1,8 @@
 // One type of numbers to another, as images and signals do it.
 #pragma once
 
+#include <limits>
+
 #include "core/floating_point.h"
 #include "simd/images.h"
 
@@ -22,18 +24,32 @@ void withRounding(int mode, F f) {
     f.template operator()<Round::away>();
 }
 
-// Rounded, then saturated to the unsigned type D. Limiting before rounding gives the same, and nothing
-// overflows.
-template <class D, Round kRound, NanBecomes kNan, int N>
-ZEP_INLINE Vec<D, N> roundTo(Vec<float, N> x) {
-  constexpr float kGreatest = D(~D(0));
-  constexpr float kBelowHalf = 0x1.fffffep-2f;  // with half itself, the number below it would round up
-  const Vec<float, N> greatest = kGreatest;
-  const auto limited = kNan == NanBecomes::greatest ? min(x, greatest) : min(greatest, x);
-  if constexpr (kRound == Round::toNearest)
-    return saturate<D>(round(limited));
-  else
-    return saturate<D>(truncate(kRound == Round::away ? limited + kBelowHalf : limited));
+// On the way to D; INT_MIN for what does not fit 32 bits and for NaN.
+template <class D, Round kRound, class F, int N>
+ZEP_INLINE Vec<s32, N> roundFor(Vec<F, N> x) {
+  if constexpr (kRound == Round::toNearest) return round(x);
+  if constexpr (kRound == Round::towardZero) return truncate(x);
+  // The number below a half: a half would lift that number itself to 1.
+  constexpr F kHalf = F(0.5) - std::numeric_limits<F>::epsilon() / 4;
+  if constexpr (std::is_signed_v<D>)
+    return truncate(x + ((x & F(-0.0)) | kHalf));
+  else  // what is negative ends at 0 anyway
+    return truncate(x + kHalf);
+}
+
+// Rounded, then saturated to the integers D. Limiting before rounding gives the same, and nothing overflows.
+template <class D, Round kRound, NanBecomes kNan, class F, int N>
+ZEP_INLINE Vec<D, N> roundTo(Vec<F, N> x) {
+  constexpr D kGreatest = std::numeric_limits<D>::max();
+  if constexpr (std::is_signed_v<D> && kNan == NanBecomes::zero) x = select(x == x, x, 0);
+  if constexpr (sizeof(D) == sizeof(F)) {
+    // No float is 2^31 - 1. Those from 2^31 on are known by their bits.
+    return select(as<s32>(x) >= 0x4F000000, kGreatest, roundFor<D, kRound>(x));
+  } else {
+    const Vec<F, N> greatest = kGreatest;
+    const auto limited = kNan == NanBecomes::greatest ? min(x, greatest) : min(greatest, x);
+    return saturate<D>(roundFor<D, kRound>(limited));
+  }
 }
 
 // 2^-scaleFactor, within what keeps 0 at 0 and infinities infinite.

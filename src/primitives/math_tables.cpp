@@ -1,19 +1,6 @@
-#include "primitives/math_tables.h"
-
-#include "primitives/precise.h"
+#include "primitives/table.h"
 
 namespace zep {
-
-using precise::Number;
-
-template <class T, int N>
-static consteval Table<T, N> tableOf(T (*row)(int)) {
-  Table<T, N> table{};
-  for (int i = 0; i < N; ++i) table.rows[i] = row(i);
-  return table;
-}
-
-static constexpr double restOf(Number x) { return double(x - Number(double(x))); }
 
 static constexpr double nearestPowerOfTwo(Number x) {
   if (x == 0) return 0;

@@ -6,7 +6,7 @@
 
 #include "core/floating_point.h"
 #include "primitives/math_tables.h"
-#include "simd/vector.h"
+#include "primitives/numbers.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -14,12 +14,7 @@ static constexpr bool kFuses = kVariant >= 4;
 static constexpr double kShifter = 0x1.8p52;
 static constexpr double kInfinity = __builtin_inf();
 
-static u64 bitsOf(double x) { return __builtin_bit_cast(u64, x); }
-static u32 bitsOf(float x) { return __builtin_bit_cast(u32, x); }
-static double fromBits(u64 bits) { return __builtin_bit_cast(double, bits); }
-
 static double fma(double a, double b, double c) { return __builtin_fma(a, b, c); }
-static double magnitude(double x) { return __builtin_fabs(x); }
 
 // ---- Sine and cosine: x is `step` steps of the table and a rest r + low
 
@@ -58,7 +53,7 @@ static double sineOrCosineFused(double x, bool cosine) {
 
   const double shifted = fma(x, 0.3183098861837907, kShifterTo64ths);  // by 1 / pi
   const double halfTurns = shifted - kShifterTo64ths;
-  const FineAngle& angle = kFineAngles[int(bitsOf(shifted) & 127)];
+  const FineAngle& angle = kFineAngles[int(patternOf(shifted) & 127)];
   const double C = angle.cosine, S = angle.sine;
 
   const double first = fma(-halfTurns, kPi1, x), second = first - halfTurns * kPi2;
@@ -93,20 +88,11 @@ static Octants octantsOfLarge(double x) {
   return {count, x - (count + (count & 1)) * kQuarterOfPi};
 }
 
-// 64 bits of 1 / (2 pi) from the i-th behind the point on.
-static u64 bitsOfTurnFrom(int i) {
-  if (i < 0) return kBitsOfTurn[0] >> -i;
-  const int word = i / 64, shift = i % 64;
-  return shift ? kBitsOfTurn[word] << shift | kBitsOfTurn[word + 1] >> (64 - shift) : kBitsOfTurn[word];
-}
-
-// By as many bits of 1 / (2 pi) as matter: whole turns fall out at the top of the product.
+// By as many bits of 1 / (2 pi) as matter.
 static Octants octantsOfHuge(double x) {
   using Wide = unsigned __int128;
-  const int exponent = int(bitsOf(x) >> 52) - 1075;  // x = digits * 2^exponent
-  const Wide digits = (bitsOf(x) & 0xFFFFFFFFFFFFF) | u64{1} << 52;
-  const Wide turn = (digits * bitsOfTurnFrom(exponent) << 64) + digits * bitsOfTurnFrom(exponent + 64) +
-                    (digits * bitsOfTurnFrom(exponent + 128) >> 64);
+  const int exponent = int(patternOf(x) >> 52) - 1075;  // x = digits * 2^exponent
+  const Wide turn = fractionOfTurn((patternOf(x) & 0xFFFFFFFFFFFFF) | u64{1} << 52, exponent);
   constexpr int kOctantBits = 125;  // 128 bits are a turn
   const s64 count = s64(turn >> kOctantBits);
   const __int128 rest = __int128(turn - (Wide(count + (count & 1)) << kOctantBits));
@@ -161,34 +147,34 @@ static double expClassic(double x) {
   if (!(magnitude(x) < 1024)) return x != x ? x + x : x > 0 ? kInfinity : 0;
 
   const double shifted = x * kStepsPerLog + kShifter, steps = shifted - kShifter;
-  const int step = int(bitsOf(shifted)), exponent = step >> 6;
+  const int step = int(patternOf(shifted)), exponent = step >> 6;
   const Power& power = kPowers[step & 63];
   const double r = (x - steps * kLog1) - steps * kLog2, r2 = r * r, r3 = r * r2;
   double p = (r + power.lacking) + r3 * r2 * (0.008333368243348653 + 0.001388874731341548 * r);
   p += r3 * (0.16666666666523347 + 0.04166666666952449 * r);
   p += 0.4999999999999999 * r2;
 
-  const auto scaled = [&](int e) { return fromBits(power.fraction | u64(e + 1023) << 52); };
+  const auto scaled = [&](int e) { return numberOf<double>(power.fraction | u64(e + 1023) << 52); };
   if (exponent >= -894 && exponent <= 1022) return p * scaled(exponent) + scaled(exponent);
   // Near the ends of the range one half of the exponent waits until the result is rounded, once.
   const ExtendedPrecision environment;
   const int half = exponent >> 1;
   const long double result = (long double)p * scaled(half) + scaled(half);
-  return double(result * fromBits(u64(exponent - half + 1023) << 52));
+  return double(result * numberOf<double>(u64(exponent - half + 1023) << 52));
 }
 
 static double expFused(double x) {
   if (magnitude(x) < 0x1p-55) return x + 1;
   if (!(magnitude(x) < 640)) return expClassic(x);
   const double shifted = fma(x, kStepsPerLog, kShifter), steps = shifted - kShifter;
-  const int step = int(bitsOf(shifted));
+  const int step = int(patternOf(shifted));
   const Power& power = kPowers[step & 63];
   const double r = fma(-steps, kLog2, fma(-steps, kLog1, x)), r2 = r * r;
   const double p = fma(r2,
                        fma(fma(0.008333343515397208, r, 0.04166671757732759), r2,
                            fma(0.16666666666652805, r, 0.49999999999962674)),
                        r + power.lacking);
-  const double scale = fromBits(power.fraction | u64((step >> 6) + 1023) << 52);
+  const double scale = numberOf<double>(power.fraction | u64((step >> 6) + 1023) << 52);
   return fma(scale, p, scale);
 }
 
@@ -197,27 +183,27 @@ double zepsScalarExpDouble_64f(double x) { return kFuses ? expFused(x) : expClas
 // 2^(step / steps of the table), for a table of 2^kBits steps.
 template <int kBits, class T>
 static double powerOfTwo(const T& table, int step) {
-  return fromBits(bitsOf(table[step & ((1 << kBits) - 1)]) + (u64(s64(step >> kBits)) << 52));
+  return numberOf<double>(patternOf(table[step & ((1 << kBits) - 1)]) + (u64(s64(step >> kBits)) << 52));
 }
 
 static float expClassic(float x) {
-  const u32 size = bitsOf(x) & 0x7FFFFFFF;
-  if (size < bitsOf(0x1p-28f)) return x + 1;
-  if (size >= bitsOf(128.f)) return x != x ? x + x : x > 0 ? float(kInfinity) : 0;
+  const u32 size = patternOf(x) & 0x7FFFFFFF;
+  if (size < patternOf(0x1p-28f)) return x + 1;
+  if (size >= patternOf(128.f)) return x != x ? x + x : x > 0 ? float(kInfinity) : 0;
   const double steps = double(x) * 369.3299304675746, shifted = steps + kShifter;  // 256 / ln 2
   const double r = steps + (kShifter - shifted);
   const double p = (0.0027076061740685963 * r + 1) + (3.665565596910106e-06 * r) * r;
-  return float(powerOfTwo<8>(kPowers256, int(bitsOf(shifted))) * p);
+  return float(powerOfTwo<8>(kPowers256, int(patternOf(shifted))) * p);
 }
 
 static float expFused(float x) {
-  const u32 size = bitsOf(x) & 0x7FFFFFFF;
-  if (size < bitsOf(0x1p-28f)) return float(double(x) + 1);
+  const u32 size = patternOf(x) & 0x7FFFFFFF;
+  if (size < patternOf(0x1p-28f)) return float(double(x) + 1);
   if (size >= 0x42AD496B) return expClassic(x);                                            // 125 * ln 2
   const double shifted = fma(x, 46.16624130844683, kShifter), steps = shifted - kShifter;  // 32 / ln 2
   const double r = fma(-steps, 0.02166084939249829, x);
   const double p = fma(fma(0.16666813289786442, r, 0.5000048874384722), r, 0.9999999999426712);
-  const double power = powerOfTwo<5>(kPowers32, int(bitsOf(shifted)));
+  const double power = powerOfTwo<5>(kPowers32, int(patternOf(shifted)));
   return float(fma(power * r, p, power));
 }
 

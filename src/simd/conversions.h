@@ -121,7 +121,9 @@ ZEP_INLINE Vec<T, N> unblock(Vec<T, N> v) {
 // The nearest number that U has.
 template <class U, class T, int N>
 ZEP_INLINE Vec<U, N> saturate(Vec<T, N> v) {
-  if constexpr (!Vec<U, N>::kWhole) {
+  if constexpr (std::is_same_v<T, U>) {
+    return v;
+  } else if constexpr (!Vec<U, N>::kWhole) {
     return {saturate<U>(lower(v)), saturate<U>(upper(v))};
   } else if constexpr (sizeof(T) == 4 && sizeof(U) == 1) {
     const auto lo = lower(v), hi = upper(v);

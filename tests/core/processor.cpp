@@ -8,6 +8,8 @@
 #include <utility>
 
 #include "core/cache.h"
+#include "core/dispatch.h"
+#include "core/features.h"
 
 namespace zep {
 namespace {
@@ -91,6 +93,26 @@ TEST(Processor, ChoosesWhatIsRequested) {
   EXPECT_EQ(chooseVariant(0xDF, 0x7).status, zepStsFeatureNotSupported);
   EXPECT_EQ(chooseVariant(0xDF, 0x7).variant, 0);
   EXPECT_EQ(chooseVariant(0xDF | kUnchecked, 0x7).variant, 2);
+}
+
+TEST(Processor, RemembersTheLastChoice) {
+  std::int32_t chosen = -1;
+  EXPECT_EQ(zepChooseVariant(0x7, &chosen), zepStsNoErr);
+  EXPECT_EQ(chosen, 0);
+  EXPECT_TRUE(zepFeaturesEnabled(0x7));
+  EXPECT_FALSE(zepFeaturesEnabled(0xF));
+
+  EXPECT_EQ(zepChooseVariant(0xDF | kUnchecked, &chosen), zepStsNoErr);
+  EXPECT_EQ(chosen, 2);
+  EXPECT_TRUE(zepFeaturesEnabled(0xDF));
+  EXPECT_EQ(detectedFeatures(), 0x7u);
+
+  // Back to this processor, and to the variant that the tests run at.
+  zepSetEnabledFeatures(detectFeatures(kThisProcessor));
+  zepAdoptEnabledFeatures();
+  const int tested = variant;
+  zepInit();
+  variant = tested;
 }
 
 // A description of a cache as CPUID leaf 4 gives it, with lines of 64 bytes and 16 ways.

@@ -67,7 +67,7 @@ template <class T>
 void testTransposition(const Routines<T>& routines) {
   Numbers numbers;
   for (ZepRoiSize size :
-       {ZepRoiSize{1, 100}, {3, 2}, {17, 16}, {64, 64}, {65, 130}, {600, 300}, {300, 1100}}) {
+       {ZepRoiSize{1, 100}, {3, 2}, {1100, 3}, {17, 16}, {64, 64}, {65, 130}, {600, 300}, {300, 1100}}) {
     Picture<T> source(size.width, size.height, 1);
     Picture<T> result(size.height, size.width, 3), expected(size.height, size.width, 3);
     source.draw(numbers);
@@ -90,9 +90,9 @@ TEST(Transpose, TurnsRowsIntoColumns) {
   testTransposition(k32f);
 }
 
-// Large enough to go past the caches.
+// Large enough to go past the caches, but for the last columns.
 TEST(Transpose, TurnsLargeImages) {
-  const int width = 2048, height = 2560;
+  const int width = 2045, height = 2560;
   auto* const source = zepsMalloc_32f(width * height);
   auto* const result = zepsMalloc_32f(width * height);
   ASSERT_TRUE(source && result);
@@ -123,6 +123,9 @@ TEST(Mirror, ChecksItsArgumentsInOrder) {
       {a, 7, b, 8, {2, 4}, 4, zepStsStepErr},
       {a, 8, b, 8, {0, 4}, 3, zepStsSizeErr},
       {a, 8, a, 4, {2, 4}, 3, zepStsNotSupportedModeErr},
+      {a, 8, a + 5, 8, {2, 2}, 4, zepStsNotSupportedModeErr},
+      {a + 5, 8, a, 8, {2, 2}, 4, zepStsNotSupportedModeErr},
+      {a, 8, a + 2, 8, {2, 2}, 3, zepStsNoErr},  // side by side in the same rows
       {a, 8, a + 15, 8, {1, 1}, 4, zepStsNoErr},
       {nullptr, 8, b, 8, {0, 4}, 1, zepStsNullPtrErr},
       {a, 8, b, 8, {0, 4}, 5, zepStsSizeErr},

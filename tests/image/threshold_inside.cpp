@@ -21,15 +21,21 @@ T united(T a, T b) {
   return a;
 }
 
-// Pixels of K channels, or of four of which the last one is kept; up to four constants for each.
-template <class T, int K, bool kKeepsFourth, class Rule, class Model>
-void testLayout(const char* name, Rule rule, Model model) {
+// A threshold for pixels of K channels; up to four constants for each channel.
+template <class T, int K>
+using Routine = void (*)(Size, Image<T>, Image<const T>, const Cycle<T, K>*);
+// What it makes of a number.
+template <class T>
+using Model = T (*)(T, const T*);
+
+template <class T, int K>
+void testRoutine(const char* name, Routine<T, K> run, Model<T> model, bool keepsFourth) {
   Numbers numbers;
   for (int width = 1; width <= 40; ++width) {
-    T constants[4][K];
-    for (auto& constant : constants)
-      for (T& channel : constant) channel = numbers.any<T>();
-    const Cycle<T, K> a(constants[0]), b(constants[1]), c(constants[2]), d(constants[3]);
+    T constants[K][4], channels[4][K];
+    for (int i = 0; i < 4 * K; ++i) channels[i / K][i % K] = constants[i % K][i / K] = numbers.any<T>();
+    const Cycle<T, K> cycles[] = {Cycle<T, K>(channels[0]), Cycle<T, K>(channels[1]),
+                                  Cycle<T, K>(channels[2]), Cycle<T, K>(channels[3])};
 
     const int offset = width % 7;
     Picture<T> source(width * K, 2), result(width * K, 2, offset), expected(width * K, 2, offset);
@@ -37,17 +43,9 @@ void testLayout(const char* name, Rule rule, Model model) {
         [&](int x, int) { return std::is_floating_point_v<T> && x % 5 == 3 ? T(NAN) : numbers.any<T>(); });
     result.draw(numbers);
     expected.draw([&](int x, int y) {
-      const int i = x % K;
-      return kKeepsFourth && i == 3 ? result.get(x, y)
-                                    : model(source.get(x, y), constants[0][i], constants[1][i],
-                                            constants[2][i], constants[3][i]);
+      return keepsFourth && x % K == 3 ? result.get(x, y) : model(source.get(x, y), constants[x % K]);
     });
-    const Image<const T> from{source.data(), source.step};
-    const Image<T> to{result.data(), result.step};
-    if constexpr (kKeepsFourth)
-      mapThreeOfFour({width, 2}, rule, to, from, a, b, c, d);
-    else
-      mapChannels({width, 2}, rule, to, from, a, b, c, d);
+    run({width, 2}, {result.data(), result.step}, {source.data(), source.step}, cycles);
     for (int y = 0; y < 2; ++y)
       for (int x = 0; x < width * K; ++x)
         ASSERT_TRUE(same(result.get(x, y), expected.get(x, y)))
@@ -57,29 +55,35 @@ void testLayout(const char* name, Rule rule, Model model) {
 
 template <class T, int K, bool kKeepsFourth = false>
 void testRules() {
-  const auto test = [](const char* name, auto rule, auto model) {
-    testLayout<T, K, kKeepsFourth>(name, rule, model);
+  const auto test = [](const char* name, auto rule, Model<T> model) {
+    const Routine<T, K> run = [](Size size, Image<T> to, Image<const T> from, const Cycle<T, K>* c) {
+      if constexpr (kKeepsFourth)
+        mapThreeOfFour(size, decltype(rule){}, to, from, c[0], c[1], c[2], c[3]);
+      else
+        mapChannels(size, decltype(rule){}, to, from, c[0], c[1], c[2], c[3]);
+    };
+    testRoutine(name, run, model, kKeepsFourth);
   };
   test(
       "at most", [](auto x, auto t, auto...) { return limit<Beyond::above>(x, t); },
-      [](T x, T t, T, T, T) { return x < t ? x : t; });
+      [](T x, const T* t) { return x < t[0] ? x : t[0]; });
   test(
       "at least", [](auto x, auto t, auto...) { return limit<Beyond::below>(x, t); },
-      [](T x, T t, T, T, T) { return x > t ? x : t; });
+      [](T x, const T* t) { return x > t[0] ? x : t[0]; });
   test(
       "a value above", [](auto x, auto t, auto v, auto...) { return replace<Beyond::above>(x, t, v); },
-      [](T x, T t, T v, T, T) { return x > t ? v : x; });
+      [](T x, const T* t) { return x > t[0] ? t[1] : x; });
   test(
       "a value below", [](auto x, auto t, auto v, auto...) { return replace<Beyond::below>(x, t, v); },
-      [](T x, T t, T v, T, T) { return t <= x ? x : v; });
+      [](T x, const T* t) { return t[0] <= x ? x : t[1]; });
   test(
       "a value for each side",
       [](auto x, auto low, auto lowValue, auto high, auto highValue) {
         return replaceOutside(x, low, lowValue, high, highValue);
       },
-      [](T x, T low, T lowValue, T high, T highValue) {
-        const bool below = !(low <= x), above = high < x;
-        return below && above ? united(lowValue, highValue) : below ? lowValue : above ? highValue : x;
+      [](T x, const T* t) {
+        const bool below = !(t[0] <= x), above = t[2] < x;
+        return below && above ? united(t[1], t[3]) : below ? t[1] : above ? t[3] : x;
       });
 }
 

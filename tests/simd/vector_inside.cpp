@@ -13,17 +13,30 @@ namespace {
 
 Numbers numbers;
 
+// What all calls below share is not inlined: they are many.
+template <class T>
+[[gnu::noinline]] void draw(T* lanes, int n) {
+  for (int i = 0; i < n; ++i) lanes[i] = numbers.any<T>();
+}
+
+template <class T, class R>
+[[gnu::noinline]] void expectLanes(const char* name, const T* a, const T* b, const R* results,
+                                   const R* expected, int n) {
+  for (int i = 0; i < n; ++i)
+    ASSERT_TRUE(same(results[i], expected[i]))
+        << name << ", lane " << i << ": " << +a[i] << ", " << +b[i] << " -> " << +results[i];
+}
+
 // f on vectors of N lanes against model on numbers.
 template <int N, class T, class F, class M>
 void lanewise(const char* name, F f, M model) {
-  for (int round = 0; round < 500; ++round) {
+  for (int round = 0; round < 500 && !testing::Test::HasFatalFailure(); ++round) {
     T a[N], b[N];
-    for (int i = 0; i < N; ++i) a[i] = numbers.any<T>(), b[i] = numbers.any<T>();
-    decltype(model(a[0], b[0])) results[N];
+    draw(a, N), draw(b, N);
+    decltype(model(a[0], b[0])) results[N], expected[N];
     store(results, f(load<N>(a), load<N>(b)));
-    for (int i = 0; i < N; ++i)
-      ASSERT_TRUE(same(results[i], model(a[i], b[i])))
-          << name << ", lane " << i << ": " << +a[i] << ", " << +b[i] << " -> " << +results[i];
+    for (int i = 0; i < N; ++i) expected[i] = model(a[i], b[i]);
+    expectLanes(name, a, b, results, expected, N);
   }
 }
 // The same for halves, single registers and several registers.
@@ -139,6 +152,7 @@ TEST(Vector, SaturatesToNarrowerTypes) {
   CONVERTS(64, s16, saturate<s8>(a), clampTo<s8>(a));
   CONVERTS(16, s32, saturate<u8>(a), clampTo<u8>(a));
   CONVERTS(64, s32, saturate<u8>(a), clampTo<u8>(a));
+  CONVERTS(64, s32, saturate<s8>(a), clampTo<s8>(a));
   CONVERTS(8, s32, saturate<u16>(a), clampTo<u16>(a));
   CONVERTS(64, s32, saturate<u16>(a), clampTo<u16>(a));
   CONVERTS(32, s32, saturate<s16>(a), clampTo<s16>(a));
