@@ -14,9 +14,11 @@ template <class D>
 double expectedOf(double x, Round how, NanBecomes nan) {
   const double least = std::numeric_limits<D>::min(), greatest = std::numeric_limits<D>::max();
   if (x != x) return nan == NanBecomes::zero ? 0 : greatest;
-  const double integer = how == Round::towardZero  ? std::trunc(x)
-                         : how == Round::toNearest ? std::nearbyint(x)
-                                                   : std::round(x);
+  const double whole = std::trunc(x);  // std::round() is not exact in every C library
+  const double integer = how == Round::towardZero     ? whole
+                         : how == Round::toNearest    ? std::nearbyint(x)
+                         : std::abs(x - whole) >= 0.5 ? whole + std::copysign(1, x)
+                                                      : whole;
   return std::clamp(integer, least, greatest);
 }
 
