@@ -60,7 +60,10 @@ int main(int argc, char** argv) {
   }
   int longer = picture.size.width > picture.size.height ? picture.size.width : picture.size.height;
   Picture sheet = newPicture(2 * longer + 3 * kMargin, 2 * longer + 3 * kMargin);
-  if (!sheet.pixels) return 1;
+  if (!sheet.pixels) {
+    fprintf(stderr, "%s is too large for a sheet\n", argv[1]);
+    return 1;
+  }
 
   enum { kTimes = 200 };
   stretchContrast(picture);

@@ -4,4 +4,5 @@
 # processor cannot run.
 variant=$1
 shift
-! nm -C "$@" | grep -E '^[0-9a-f]+ [uVvWw] ' | grep -v "zep::$variant::"
+symbols=$(nm -C "$@") || exit
+! echo "$symbols" | grep -E '^[0-9a-f]+ [uVvWw] ' | grep -v "zep::$variant::"
