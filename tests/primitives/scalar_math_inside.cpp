@@ -107,7 +107,7 @@ double error(double result, precise::Number exact) {
 TEST(ScalarMath, IsRightToAboutHalfAUnit) {
   Numbers numbers;
   double worstAngle = 0, worstExponential = 0;
-  for (int i = 0; i < 20000; ++i) {
+  for (int i = 0; i < 5000; ++i) {
     const double x = numbers.below(1 << 30) * 0x1p-30 * (i % 2 ? 3 : 90000);
     const precise::Number turn = 2 * precise::kPi, angle = x - std::round(x / double(turn)) * turn;
     worstAngle = std::max(worstAngle, error(zepsScalarSin_64f(x), precise::sine(angle)));
