@@ -78,8 +78,8 @@ ZEP_INLINE V sineOrCosineFused(V x) {
   }
 }
 
-inline constexpr double kSineLimit =
-    90112;  // |x| below it, or the reduction of the angle is not exact enough
+// Larger angles lose too much when they are reduced this way.
+inline constexpr double kSineLimit = 90112;
 
 template <bool kCosine, int N>
 ZEP_INLINE Vec<double, N> sineOrCosine(Vec<double, N> x) {
