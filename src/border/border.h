@@ -40,8 +40,9 @@ void copyPixels(const T* src, T* dst, std::ptrdiff_t n) {
 
 // Borders are a few pixels wide, as a rule.
 template <class T>
-void repeatPixel(T* dst, std::ptrdiff_t n, const T& pixel) {
-  const T copy = pixel;
+void repeatPixel(T* dst, std::ptrdiff_t n, const T* pixel) {
+  T copy;  // neither may be aligned
+  __builtin_memcpy(&copy, pixel, sizeof(T));
   for (std::ptrdiff_t i = 0; i < n; ++i) __builtin_memcpy(dst + i, &copy, sizeof(T));
 }
 
@@ -51,8 +52,8 @@ template <Border kBorder, class T>
 void addSides(T* row, std::ptrdiff_t n, std::ptrdiff_t left, std::ptrdiff_t right, const T& value) {
   T* const end = row + n;
   if (kBorder != Border::mirror || n == 1) {
-    repeatPixel(row - left, left, kBorder == Border::constant ? value : row[0]);
-    repeatPixel(end, right, kBorder == Border::constant ? value : end[-1]);
+    repeatPixel(row - left, left, kBorder == Border::constant ? &value : row);
+    repeatPixel(end, right, kBorder == Border::constant ? &value : end - 1);
     return;
   }
   const std::ptrdiff_t period = 2 * n - 2;
@@ -75,7 +76,7 @@ void addBorder(const Frame& f, Image<T> image, const T& value) {
 
   const Image<T> rows = image.from(-f.left, 0);
   const auto addRows = [&](std::ptrdiff_t first, std::ptrdiff_t end) {
-    if (kBorder == Border::constant && first < end) repeatPixel(rows.row(first), f.frame.width, value);
+    if (kBorder == Border::constant && first < end) repeatPixel(rows.row(first), f.frame.width, &value);
     for (std::ptrdiff_t y = first; y < end; ++y) {
       const std::ptrdiff_t edge = y < 0 ? 0 : f.image.height - 1;
       const std::ptrdiff_t from = kBorder == Border::constant ? first

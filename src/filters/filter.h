@@ -76,7 +76,7 @@ struct BorderedImage {
   // Copies n pixels of row y, from x on.
   void copyRow(T* to, std::ptrdiff_t x, std::ptrdiff_t y, std::ptrdiff_t n) const {
     const std::ptrdiff_t end = x + n;
-    if (rows(y) == kNoPixel) return repeatPixel(to, n, value);
+    if (rows(y) == kNoPixel) return repeatPixel(to, n, &value);
     const T* const row = image.row(rows(y));
     const auto copyBorder = [&](std::ptrdiff_t last) {
       for (; x < last; ++x) {
