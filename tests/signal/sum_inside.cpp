@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <vector>
 
 namespace zep::ZEP_VARIANT {
@@ -52,7 +52,8 @@ TEST(SignalSum, AddsInTheOrderOfTheVariant) {
   for (const Case& c : cases) {
     alignas(32) static char memory[100000];
     auto* const signal = reinterpret_cast<float*>(memory + c.offset);
-    std::memcpy(memory + c.offset, c.signal.data(), c.signal.size() * sizeof(float));
+    std::copy_n(reinterpret_cast<const char*>(c.signal.data()), c.signal.size() * sizeof(float),
+                memory + c.offset);
     const FloatRow row{signal, std::ptrdiff_t(c.signal.size())};
     EXPECT_EQ(sumAccurately(row), c.accurately[kVariant % 3]) << row.left << " floats at " << c.offset;
     EXPECT_EQ(sumFast(row), c.fast) << row.left << " floats at " << c.offset;
