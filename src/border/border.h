@@ -1,14 +1,14 @@
 // Images in a frame: what stands beyond their edges.
 #pragma once
 
-#include "image/mirror.h"
+#include "primitives/mirror.h"
 
 namespace zep::ZEP_VARIANT {
 
 enum class Border {
-  replicate = 1,  // the pixel at the edge
-  mirror = 3,     // the pixels inside the edge, which itself is not repeated
-  constant = 6,
+  replicate = zepReplicate,
+  mirror = zepMirror,  // the edge itself is not repeated
+  constant = zepConstant,
 };
 
 // The place of an image in its frame.

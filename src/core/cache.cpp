@@ -3,6 +3,9 @@
 #include <initializer_list>
 #include <limits>
 
+#include "core/dispatch.h"
+#include "zep.h"
+
 namespace zep {
 namespace {
 
@@ -94,15 +97,11 @@ CacheInfo readCaches(const ProcessorSource& source) {
   return {clampToInt(cache.size), zepStsNoErr, cache.lineSize, largest};
 }
 
-const CacheInfo& cacheInfo() {
-  static const CacheInfo info = readCaches(kThisProcessor);
-  return info;
-}
-
 }  // namespace zep
 
 ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte) {
   if (!pSizeByte) return zepStsNullPtrErr;
-  *pSizeByte = zep::cacheInfo().size;
-  return zep::cacheInfo().status;
+  if (zep::variant < 0) zepInit();
+  *pSizeByte = zep::cacheInfo.size;
+  return zep::cacheInfo.status;
 }

@@ -16,18 +16,18 @@ struct CacheInfo {
 };
 CacheInfo readCaches(const ProcessorSource& source);
 
-// Of this processor; asked once.
-const CacheInfo& cacheInfo();
+// Of this processor, as zepInit() found it.
+extern CacheInfo cacheInfo;
 
 // The library's one policy. Data that fit the caches are needed again soon, so they go there; a copy that
 // fills them, or a fill of twice their size, runs up to 1.7 times as fast past them.
 ZEP_INLINE bool streamsCopy(std::uint64_t bytesReadAndWritten) {
   constexpr std::uint64_t kNeverBelow = 1 << 20;  // spares small operations the question
-  return bytesReadAndWritten >= kNeverBelow && bytesReadAndWritten >= cacheInfo().largest;
+  return bytesReadAndWritten >= kNeverBelow && bytesReadAndWritten >= cacheInfo.largest;
 }
 ZEP_INLINE bool streamsFill(std::uint64_t bytes) {
   constexpr std::uint64_t kNeverBelow = 1 << 20;
-  return bytes >= kNeverBelow && bytes / 2 >= cacheInfo().largest;
+  return bytes >= kNeverBelow && bytes / 2 >= cacheInfo.largest;
 }
 
 }  // namespace zep

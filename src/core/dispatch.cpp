@@ -25,8 +25,6 @@ namespace v5 {
 ZEP_EXPORTS(ZEP_DECLARE)
 }
 
-int variant = -1;
-
 // The slot for variant -1: a call that comes before the library has chosen.
 template <auto* kExport, class Result, class... Args>
 static Result firstCall(Args... args) {
@@ -39,10 +37,9 @@ static Result firstCall(Args... args) {
                                                        v3::name,           v4::name, v5::name};          \
   ZEP_API void jump_##name() asm(#name);                                                                 \
   [[gnu::naked]] void jump_##name() {                                                                    \
-    asm("movslq %c0(%%rip), %%rax\n\t"                                                                   \
-        "lea    %c1(%%rip), %%r11\n\t"                                                                   \
-        "jmp    *(%%r11,%%rax,8)" ::"i"(&variant),                                                       \
-        "i"(&slots_##name[1]));                                                                          \
+    asm("movslq zep_variant(%%rip), %%rax\n\t"                                                           \
+        "lea    %c0(%%rip), %%r11\n\t"                                                                   \
+        "jmp    *(%%r11,%%rax,8)" ::"i"(&slots_##name[1]));                                              \
   }
 ZEP_EXPORTS(ZEP_JUMP)
 

@@ -1,10 +1,15 @@
 // Bringing the library up.
 #include <atomic>
 
+#include "core/cache.h"
 #include "core/dispatch.h"
 #include "core/features.h"
+#include "zep.h"
 
 namespace zep {
+
+int variant = -1;
+CacheInfo cacheInfo;
 
 // Written without a lock: threads that come here together store the same values.
 static FeatureMask detected, enabled = kMmx | kSse | kSse2;
@@ -42,6 +47,7 @@ ZepStatus zepChooseVariant(FeatureMask request, std::int32_t* pVariant) {
 // Runs while the operating system loads the library: allocates nothing, locks nothing.
 ZepStatus zepInit() {
   using namespace zep;
+  cacheInfo = readCaches(kThisProcessor);  // first: who finds a variant chosen needs them
   const ZepStatus status = zepChooseVariant(detectedFeatures(), &variant);
   return isFromTavik(kThisProcessor) ? status : zepStsNonTavikCpu;
 }

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "zep.h"
+#include "zep_types.h"
 
 namespace zep {
 

@@ -3,6 +3,8 @@
 //
 //   filterPieces()  for filters of whole windows: cuts the image into pieces whose windows are all in memory
 //   slideRows()     for filters of rows and then of columns: makes every row once
+//
+// neighbours.h has a third, the fastest, for windows of 3 x 3 pixels that are all treated alike.
 #pragma once
 
 #include "border/border.h"
@@ -10,13 +12,14 @@
 namespace zep::ZEP_VARIANT {
 
 // The caller's work buffer, handed out from its start. What a copy of this hands out is free again when the
-// copy is gone.
+// copy is gone. It may begin at any byte, and the sizes that callers are told leave no room to align it: read
+// and write it as vectors, or with memcpy.
 struct Workspace {
   std::uintptr_t next;
   explicit Workspace(void* buffer) : next(reinterpret_cast<std::uintptr_t>(buffer)) {}
 
   template <class T>
-  T* take(std::ptrdiff_t count, std::size_t alignment = alignof(T)) {
+  T* take(std::ptrdiff_t count, std::size_t alignment = 1) {
     T* const taken = reinterpret_cast<T*>((next + alignment - 1) & -alignment);
     next = reinterpret_cast<std::uintptr_t>(taken + count);
     return taken;
@@ -28,6 +31,13 @@ struct Workspace {
 };
 
 // ---- Images with a border
+
+// Whether a border argument suits a filter that knows these kinds.
+template <Border... kKinds>
+bool isBorderType(int borderType) {
+  if (borderType < 0 || borderType > 0xFF) return false;
+  return borderType == zepMoreAround || ((Border(borderType & 15) == kKinds) || ...);
+}
 
 // How many pixels the window of a pixel reaches to each side.
 struct Reach {
@@ -69,8 +79,8 @@ struct BorderedImage {
       : image(image), size(size), reach(reach), value(value) {
     const auto border = Border(borderType & 15);
     const auto inMemory = [=](int side, std::ptrdiff_t pixels) { return borderType & side ? pixels : 0; };
-    columns = {border, -inMemory(0x40, reach.left), size.width + inMemory(0x80, reach.right)};
-    rows = {border, -inMemory(0x10, reach.top), size.height + inMemory(0x20, reach.bottom)};
+    columns = {border, -inMemory(zepMoreLeft, reach.left), size.width + inMemory(zepMoreRight, reach.right)};
+    rows = {border, -inMemory(zepMoreAbove, reach.top), size.height + inMemory(zepMoreBelow, reach.bottom)};
   }
 
   // Copies n pixels of row y, from x on.

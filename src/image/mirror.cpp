@@ -1,5 +1,5 @@
 // Images flipped about their axes and diagonals.
-#include "image/mirror.h"
+#include "primitives/mirror.h"
 
 #include "image/transpose.h"
 #include "variant.h"
@@ -19,8 +19,16 @@ static void reverseRows(Size size, Image<const T> src, Image<T> dst) {
   const auto kernelOf = [=](std::ptrdiff_t y) {
     return [end = src.row(y) + size.width](auto at) { return at.backward(end); };
   };
-  const bool streams = streamsCopy(2 * sizeof(T) * size.width * size.height);
-  mapRows<>(size, kernelOf, dst, streams ? Store::streamed : Store::cached);
+  if (!streamsCopy(2 * sizeof(T) * size.width * size.height))
+    return mapRows<>(size, kernelOf, dst, Store::cached);
+  // Processors fetch too little ahead of those who read backward.
+  const auto fetchingKernelOf = [=](std::ptrdiff_t y) {
+    return [end = src.row(y) + size.width](auto at) {
+      __builtin_prefetch(end - at.i - 2048 / sizeof(T));
+      return at.backward(end);
+    };
+  };
+  mapRows<>(size, fetchingKernelOf, dst, Store::streamed);
 }
 
 // ---- In place
@@ -98,7 +106,10 @@ static ZepStatus mirror(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSi
       reverseRows(size, from, to);
       return zepStsNoErr;
     case kBoth:
-      reverseRows(size, from, upsideDown(size, to));
+      if (from.isPacked(size) && to.isPacked(size))  // one long row
+        reverseRows({Size(size).width * size.height, 1}, from, to);
+      else
+        reverseRows(size, from, upsideDown(size, to));
       return zepStsNoErr;
     default:
       return zepStsMirrorFlipErr;

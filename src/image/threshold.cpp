@@ -1,5 +1,7 @@
 #include "image/threshold.h"
 
+#include <bit>
+
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -63,9 +65,16 @@ ZepStatus zepiThreshold_LTValGTVal_32f_C1R(const float* pSrc, int srcStep, float
                                            float thresholdGT, float valueGT) {
   if (const ZepStatus error = checkPixels(roiSize, pSrc, srcStep, pDst, dstStep)) return error;
   if (thresholdLT > thresholdGT) return zepStsThresholdErr;
-  mapImage(
-      roiSize, [=](auto x) { return replaceOutside(x, thresholdLT, valueLT, thresholdGT, valueGT); },
-      Image<float>{pDst, dstStep}, Image<const float>{pSrc, srcStep});
+  // The bounds are not crossed, so a pixel lies beyond both only where the lower one is NaN: beyond that is
+  // everything.
+  float above = valueGT;
+  if (thresholdLT != thresholdLT)
+    above = std::bit_cast<float>(std::bit_cast<u32>(valueLT) | std::bit_cast<u32>(valueGT));
+  const auto rule = [=](auto x) {
+    using V = decltype(x);
+    return select(x > V(thresholdGT), V(above), select(x >= V(thresholdLT), x, V(valueLT)));
+  };
+  mapImage(roiSize, rule, Image<float>{pDst, dstStep}, Image<const float>{pSrc, srcStep});
   return zepStsNoErr;
 }
 

@@ -20,16 +20,11 @@ ZEP_INLINE void storeBlocks(Image<T> dst, Vec<T, N> v) {
   }
 }
 
-// Transposes the tiles that stand side by side in N columns; they come to stand one below the other. All of
-// src is read before dst is written.
-//
 // Perfect shuffles of all rows: after as many as halve a tile down to single pixels, rows are columns.
-template <int N, class T>
-ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
+template <class T, int N>
+ZEP_INLINE void shuffleTiles(Vec<T, N> (&rows)[kTileSide<T>]) {
   constexpr int kSide = kTileSide<T>;
-  Vec<T, N> rows[kSide], next[kSide];
-#pragma GCC unroll 16
-  for (int i = 0; i < kSide; ++i) rows[i] = load<N>(src.row(i));
+  Vec<T, N> next[kSide];
 #pragma GCC unroll 4
   for (int left = kSide; left > 1; left /= 2) {
 #pragma GCC unroll 8
@@ -40,30 +35,67 @@ ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
 #pragma GCC unroll 16
     for (int i = 0; i < kSide; ++i) rows[i] = next[i];
   }
+}
+
+// Transposes the tiles that stand side by side in N columns; they come to stand one below the other. All of
+// src is read before dst is written.
+template <int N, class T>
+ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
+  constexpr int kSide = kTileSide<T>;
+  Vec<T, N> rows[kSide];
+#pragma GCC unroll 16
+  for (int i = 0; i < kSide; ++i) rows[i] = load<N>(src.row(i));
+  shuffleTiles(rows);
 #pragma GCC unroll 16
   for (int i = 0; i < kSide; ++i) storeBlocks(dst.from(0, i), rows[i]);
 }
 
-// A block whose rows are cache lines. It comes together in a buffer, so that every line is read and written
-// once.
+// N pixels of a column of tiles: a 16-byte block from each of them, at the same place.
+template <int N, class T>
+ZEP_INLINE Vec<T, N> loadBlocks(Image<const T> src) {
+  if constexpr (N == kTileSide<T>)
+    return load<N>(src.first);
+  else
+    return join(loadBlocks<N / 2>(src), loadBlocks<N / 2>(src.from(0, N / 2)));
+}
+
+// The same for tiles that stand one below the other in N rows: they come to stand side by side, so whole
+// vectors are written.
+template <int N, class T>
+ZEP_INLINE void transposeColumn(Image<const T> src, Image<T> dst) {
+  constexpr int kSide = kTileSide<T>;
+  asm(""
+      : "+r"(src.step));  // otherwise the addresses of all rows are kept, which takes more than the registers
+  Vec<T, N> rows[kSide];
+#pragma GCC unroll 16
+  for (int i = 0; i < kSide; ++i) rows[i] = loadBlocks<N>(src.from(0, i));
+  shuffleTiles(rows);
+#pragma GCC unroll 16
+  for (int i = 0; i < kSide; ++i) store(dst.row(i), rows[i]);
+}
+
+// A block whose rows are cache lines.
+enum class Source { near, far };  // whether it is worth the while to fetch the next block ahead
 template <class T>
-void transposeLines(Image<const T> src, Image<T> dst, Store how) {
+void transposeLines(Image<const T> src, Image<T> dst, Source where) {
   constexpr int kSide = 64 / sizeof(T);
-  alignas(64) T lines[kSide][kSide], gathered[kSide][kSide];
-  for (int y = 0; y < kSide; ++y) __builtin_prefetch(src.row(y) + kSide);  // of the next block
-  if (8 < kTileSide<T>) {  // first-level caches hold about eight lines that lie a page apart
+  alignas(64) T gathered[kSide][kSide];
+  if (where == Source::far)
+    for (int y = 0; y < kSide; ++y) __builtin_prefetch(src.row(y) + kSide);
+  // First-level caches hold about eight lines that lie a page apart, and these are read piece by piece.
+  if (sizeof(T) == 1 || src.step % 1024 == 0) {
     for (int y = 0; y < kSide; ++y) store(gathered[y], load<kSide>(src.row(y)));
     src = {gathered[0], 64};
   }
-  for (int y = 0; y < kSide; y += kTileSide<T>)
+  const auto transposeTo = [=](Image<T> to) {
+    for (int x = 0; x < kSide; x += kTileSide<T>)
 #pragma GCC unroll 4
-    for (int x = 0; x < kSide; x += kLanes<T>)
-      transposeTiles<kLanes<T>>(src.from(x, y), Image<T>{&lines[x][y], 64});
-  for (int y = 0; y < kSide; ++y)
-    if (how == Store::streamed)
-      stream(dst.row(y), load<kSide>(lines[y]));
-    else
-      store(dst.row(y), load<kSide>(lines[y]));
+      for (int y = 0; y < kSide; y += kLanes<T>) transposeColumn<kLanes<T>>(src.from(x, y), to.from(y, x));
+  };
+  if (dst.step % 1024 != 0) return transposeTo(dst);
+  alignas(64) T lines[kSide][kSide];  // to be written at once
+  transposeTo({lines[0], 64});
+  for (int y = 0; y < kSide; ++y) store(dst.row(y), load<kSide>(lines[y]));
 }
 
 // In blocks of kSide pixels. Where the size is no multiple of it, the last ones overlap others.
@@ -106,14 +138,9 @@ void transposeImage(Size size, Image<const T> src, Image<T> dst) {
   if (shorter < kTile) return transposeBlocks<1>(size, src, dst, kCopyPixel);
   if (shorter < kLine) return transposeBlocks<kTile>(size, src, dst, kTransposeTile);
 
-  // Lines that are written here and there gain from going past the caches much earlier than a copy.
-  const bool streams = streamsCopy(8 * sizeof(T) * size.width * size.height) &&
-                       reinterpret_cast<std::uintptr_t>(dst.first) % 64 == 0 && dst.step % 64 == 0;
+  const Source where = sizeof(T) * size.width * size.height < 1 << 20 ? Source::near : Source::far;
   const Size inLines = {size.width / kLine * kLine, size.height / kLine * kLine};
-  transposeBlocks<kLine>(inLines, src, dst, [=](auto from, auto to) {
-    transposeLines(from, to, streams ? Store::streamed : Store::cached);
-  });
-  if (streams) _mm_sfence();
+  transposeBlocks<kLine>(inLines, src, dst, [=](auto from, auto to) { transposeLines(from, to, where); });
 
   // What is left on the right and below; at least a tile wide, so it may overlap the others.
   const std::ptrdiff_t right = smallest(inLines.width, size.width - kTile);
@@ -147,7 +174,7 @@ template <class T>
 void transposeSquare(std::ptrdiff_t side, Image<T> image) {
   constexpr int kTile = kTileSide<T>, kLine = 64 / sizeof(T);
   std::ptrdiff_t y = exchangeBlocks<kLine>(
-      0, side, image, [](auto from, auto to) { transposeLines(from, to, Store::cached); });
+      0, side, image, [](auto from, auto to) { transposeLines(from, to, Source::near); });
   y = exchangeBlocks<kTile>(y, side, image, kTransposeTile);
   exchangeBlocks<1>(y, side, image, kCopyPixel);
 }

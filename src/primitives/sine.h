@@ -2,7 +2,7 @@
 // and 5, which multiply and add in one step, have their own table and formulas.
 #pragma once
 
-#include "primitives/math_tables.h"
+#include "core/math_tables.h"
 #include "simd/operations.h"
 
 namespace zep::ZEP_VARIANT {

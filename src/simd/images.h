@@ -3,7 +3,7 @@
 
 #include "core/cache.h"
 #include "simd/rows.h"
-#include "zep.h"
+#include "zep_types.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -36,11 +36,6 @@ Image<T> imageOfWholePixels(T* first, int step) {
   return {first, kVariant >= kSince ? step & -int(sizeof(T)) : step};
 }
 
-constexpr std::ptrdiff_t smallest(std::ptrdiff_t a) { return a; }
-constexpr std::ptrdiff_t smallest(std::ptrdiff_t a, std::ptrdiff_t b, auto... more) {
-  return smallest(a < b ? a : b, more...);
-}
-
 // What nearly every operation refuses first: null pointers, then an empty image.
 template <class... T>
 ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
@@ -50,14 +45,10 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
 }
 
 // Lets mapRow() calculate the rows of dst: kernelOf(y) is the kernel of row y, which should hold what it
-// needs by value, as nothing else stays in registers. As many lanes at a time as a register of dst has, and
-// more where the sources need them.
+// needs by value, as nothing else stays in registers. S... are the types of the sources.
 template <class... S, class F, class T>
 void mapRows(Size size, F kernelOf, Image<T> dst, Store how) {
-  constexpr int kFewest = 16 / smallest(sizeof(T), sizeof(S)...);
-  constexpr int kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
-  for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    mapRow<kN, kFewest>(dst.row(y), size.width, kernelOf(y), how);
+  for (std::ptrdiff_t y = 0; y < size.height; ++y) mapRow<S...>(dst.row(y), size.width, kernelOf(y), how);
   if (how == Store::streamed) _mm_sfence();
 }
 

@@ -71,6 +71,34 @@ ZEP_INLINE Vec<T, N> abs(Vec<T, N> v) requires(std::is_floating_point_v<T>) {
   return each<Vec<T, N>>([](auto x) { return integers(x) & ~integers(-decltype(x){}); }, v);
 }
 
+template <int N>
+ZEP_INLINE Vec<s16, N> abs(Vec<s16, N> v) {
+  if constexpr (kVariant == 0)
+    return max(v, -v);
+  else
+    return each<Vec<s16, N>>([](auto x) { ZEP_RETURN(sizeof(x), abs_epi16, bits(x)); }, v);
+}
+
+// a * b / 2^15, rounded; a is below 2^15 and b below 2^14.
+template <int N>
+ZEP_INLINE Vec<u16, N> multiplyRounded(Vec<u16, N> a, Like<Vec<u16, N>> b) {
+  if constexpr (kVariant == 0)
+    return averageUp(multiplyHigh(a, b << 2), 0);
+  else
+    return each<Vec<u16, N>>([](auto x, auto y) { ZEP_RETURN(sizeof(x), mulhrs_epi16, bits(x), bits(y)); }, a,
+                             b);
+}
+
+// The sum of each byte at an even place and the one behind it.
+template <int N>
+ZEP_INLINE Vec<u16, N / 2> sumPairs(Vec<u8, N> v) {
+  if constexpr (kVariant == 0)
+    return (as<u16>(v) & 0xFF) + (as<u16>(v) >> 8);
+  else
+    return each<Vec<u16, N / 2>>(
+        [](auto x, auto y) { ZEP_RETURN(sizeof(x), maddubs_epi16, bits(x), bits(y)); }, v, Vec<u8, N>(1));
+}
+
 // f of each lane, one after the other. Tables are read like this: the instructions that do it at once are no
 // faster.
 template <class T, int N, class F>

@@ -16,7 +16,7 @@ struct Cycle {
 };
 
 // N elements of a row, from the i-th on. at(p) is what p holds there; at.backward(end) what stands before
-// `end`, from there to the front.
+// `end`, from there to the front. at.put(p, v) writes it.
 template <int N>
 struct Whole {
   static constexpr int kCount = N;
@@ -36,6 +36,10 @@ struct Whole {
   template <class T>
   ZEP_INLINE auto backward(const T* end) const {
     return reverse(load<N>(end - i - N));
+  }
+  template <class T>
+  ZEP_INLINE void put(T* p, Vec<T, N> v) const {
+    store(p + i, v);
   }
 };
 
@@ -62,6 +66,10 @@ struct Rest {
   template <class T>
   ZEP_INLINE auto backward(const T* end) const {
     return reverse(loadHigh<N>(end - i - count, count));
+  }
+  template <class T>
+  ZEP_INLINE void put(T* p, Vec<T, N> v) const {
+    store(p + i, v, count);
   }
 };
 
@@ -96,7 +104,15 @@ template <int kN, int kFewest, class T, class F>
   const auto address = reinterpret_cast<std::uintptr_t>(dst);
   std::ptrdiff_t i = kN - std::ptrdiff_t(address / sizeof(T) % kN);
   if (how == Store::streamed && address % sizeof(T) == 0)
-    for (; i < n - kN; i += kN) stream(dst + i, f(Whole<kN>{i}));
+    for (; i < n - kN; i += kN) {
+      // Only lines that nothing else is stored to: parts of a line take many times as long.
+      const auto line = [dst](std::ptrdiff_t x) { return reinterpret_cast<std::uintptr_t>(dst + x) / 64; };
+      const auto v = f(Whole<kN>{i});
+      if (line(i) > line(0) && line(i + kN - 1) < line(n - kN))
+        stream(dst + i, v);
+      else
+        store(dst + i, v);
+    }
   else
 #pragma GCC unroll 2  // in the caches the loop itself is what costs
     for (; i < n - kN; i += kN) store(dst + i, f(Whole<kN>{i}));
@@ -104,10 +120,18 @@ template <int kN, int kFewest, class T, class F>
   store(dst + n - kN, last);
 }
 
-// The same for rows whose elements are all as wide as those of dst, or wider.
-template <class T, class F>
-void mapRow(T* dst, std::ptrdiff_t n, F f) {
-  mapRow<kLanes<T>, 16 / sizeof(T)>(dst, n, f);
+constexpr std::ptrdiff_t smallest(std::ptrdiff_t a) { return a; }
+constexpr std::ptrdiff_t smallest(std::ptrdiff_t a, std::ptrdiff_t b, auto... more) {
+  return smallest(a < b ? a : b, more...);
+}
+
+// The same for a kernel that reads rows of S...: as many lanes at a time as a register of dst has, and more
+// where the sources need them.
+template <class... S, class T, class F>
+void mapRow(T* dst, std::ptrdiff_t n, F f, Store how = Store::cached) {
+  constexpr int kFewest = 16 / smallest(sizeof(T), sizeof(S)...);
+  constexpr int kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
+  mapRow<kN, kFewest>(dst, n, f, how);
 }
 
 // Calls f(at) for every element of a row of n exactly once, in order; for sums and the like. Inlined, so that

@@ -23,6 +23,21 @@ ZEP_INLINE Vec<T, N> shuffleGroups(Vec<T, N> v, F) {
     return shuffle(v, v, [](int i) { return i / K * K + F{}(i % K); });
 }
 
+// N lanes of a and b laid end to end, from lane K on.
+template <int K, class T, int N>
+ZEP_INLINE Vec<T, N> lanesFrom(Vec<T, N> a, Vec<T, N> b) {
+  constexpr int kBytes = K * sizeof(T), kBlocks = kBytes / 16;
+  if constexpr (kVariant == 0 && sizeof(T) < 4) {  // no shuffle of bytes, but shifts of the whole register
+    return Vec<T, N>(_mm_srli_si128(bits(a.r), kBytes)) | Vec<T, N>(_mm_slli_si128(bits(b.r), 16 - kBytes));
+  } else if constexpr (a.kBytes == 64 && sizeof(T) < 4) {  // the 128-bit blocks, then inside them
+    const auto first = shuffle(as<u64>(a), as<u64>(b), [](int i) { return i + 2 * kBlocks; });
+    const auto second = shuffle(as<u64>(a), as<u64>(b), [](int i) { return i + 2 * kBlocks + 2; });
+    return Vec<T, N>(_mm512_alignr_epi8(bits(second.r), bits(first.r), kBytes % 16));
+  } else {
+    return shuffle(a, b, [](int i) { return i + K; });
+  }
+}
+
 template <class T, int N>
 ZEP_INLINE Vec<T, N> reverse(Vec<T, N> v) {
   constexpr int kBlock = 16 / sizeof(T);

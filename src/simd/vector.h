@@ -257,6 +257,18 @@ ZEP_INLINE Vec<T, N> load(const T* from) {
     return {load<N / 2>(from), load<N / 2>(from + N / 2)};
 }
 
+// Keeps a loaded vector in its register. The compiler would rather load it again for each instruction that
+// uses it, which costs twice where it crosses a cache line.
+template <class T, int N>
+ZEP_INLINE Vec<T, N> inRegister(Vec<T, N> v) {
+  return each<Vec<T, N>>(
+      [](auto x) {
+        asm("" : "+v"(x));
+        return x;
+      },
+      v);
+}
+
 template <class T, int N>
 ZEP_INLINE void store(T* to, Vec<T, N> v) {
   if constexpr (v.kWhole)

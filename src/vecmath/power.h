@@ -1,7 +1,7 @@
 // Powers of vectors: x^y is e^(y ln x), and cheaper for a few exponents.
 #pragma once
 
-#include "primitives/math_tables.h"
+#include "core/math_tables.h"
 #include "primitives/memory.h"
 #include "primitives/scalar_math.h"
 #include "vecmath/elements.h"

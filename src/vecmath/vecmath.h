@@ -2,7 +2,7 @@
 // where an element is infinite, and calculate the others.
 #pragma once
 
-#include "zep.h"
+#include "zep_types.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -10,6 +10,7 @@
 #include "core/cache.h"
 #include "core/dispatch.h"
 #include "core/features.h"
+#include "zep.h"
 
 namespace zep {
 namespace {

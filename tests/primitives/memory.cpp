@@ -128,7 +128,7 @@ TEST(Memory, RefusesNullPointersBeforeEmptyImages) {
 
 // Larger than the caches, so that the data go past them.
 TEST(Memory, MovesLargeImages) {  // past the caches: a fill does so from twice their size on
-  const ZepRoiSize size = {8191, int(2 * zep::cacheInfo().largest / (8191 * sizeof(uint16_t)) + 1)};
+  const ZepRoiSize size = {8191, int(2 * zep::cacheInfo.largest / (8191 * sizeof(uint16_t)) + 1)};
   std::vector<uint16_t> source(std::size_t(size.width) * size.height), result(source.size() + 1, 7);
   for (std::size_t i = 0; i < source.size(); ++i) source[i] = uint16_t(i * 3);
   EXPECT_EQ(zepiCopy_16u_C1R(source.data(), size.width * 2, result.data(), size.width * 2, size),

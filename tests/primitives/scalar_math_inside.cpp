@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "core/floating_point.h"
-#include "primitives/precise.h"
+#include "core/precise.h"
 #include "simd/vector.h"
 #include "support/numbers.h"
 

@@ -1,10 +1,12 @@
 // Images to test with.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <vector>
 
 #include "support/numbers.h"
-#include "zep.h"
+#include "zep_types.h"
 
 // Pixels with a gap behind each row, in memory that may begin at any byte. What stands in the gaps, before
 // and behind shows whether anything else was written.
@@ -35,7 +37,17 @@ class Picture {
   Picture& draw(Numbers& numbers) {
     return draw([&](int, int) { return numbers.any<T>(); });
   }
-  friend bool operator==(const Picture& a, const Picture& b) { return a.bytes == b.bytes; }
+  // A failing test tells where they differ first.
+  friend testing::AssertionResult operator==(const Picture& a, const Picture& b) {
+    if (a.bytes == b.bytes) return testing::AssertionSuccess();
+    for (int y = 0; y < a.size.height; ++y)
+      for (int x = 0; x < a.size.width; ++x)
+        if (std::memcmp(a.at(x, y), b.at(x, y), sizeof(T)) != 0)
+          return testing::AssertionFailure()
+                 << "pixel " << x << " of row " << y << ": " << testing::PrintToString(a.get(x, y))
+                 << ", not " << testing::PrintToString(b.get(x, y));
+    return testing::AssertionFailure() << "something beside the pixels was written";
+  }
 
   const ZepRoiSize size;
   const int step;

@@ -1,6 +1,6 @@
-#include "primitives/math_tables.h"
+#include "core/math_tables.h"
 
-#include "primitives/precise.h"
+#include "core/precise.h"
 
 namespace zep {
 

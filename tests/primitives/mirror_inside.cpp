@@ -1,5 +1,5 @@
 // Rows of pixels that have no export: of eight bytes, and of several numbers.
-#include "image/mirror.h"
+#include "primitives/mirror.h"
 
 #include <gtest/gtest.h>
 
