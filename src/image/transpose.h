@@ -82,8 +82,8 @@ void transposeLines(Image<const T> src, Image<T> dst, Source where) {
   alignas(64) T gathered[kSide][kSide];
   if (where == Source::far)
     for (int y = 0; y < kSide; ++y) __builtin_prefetch(src.row(y) + kSide);
-  // First-level caches hold about eight lines that lie a page apart, and these are read piece by piece.
-  if (sizeof(T) == 1 || src.step % 1024 == 0) {
+  // Lines are read and written piece by piece, and first-level caches hold about eight that lie a page apart.
+  if (sizeof(T) == 1 || src.step % 2048 == 0) {
     for (int y = 0; y < kSide; ++y) store(gathered[y], load<kSide>(src.row(y)));
     src = {gathered[0], 64};
   }
@@ -92,7 +92,7 @@ void transposeLines(Image<const T> src, Image<T> dst, Source where) {
 #pragma GCC unroll 4
       for (int y = 0; y < kSide; y += kLanes<T>) transposeColumn<kLanes<T>>(src.from(x, y), to.from(y, x));
   };
-  if (dst.step % 1024 != 0) return transposeTo(dst);
+  if (dst.step % (kSide > 16 ? 1024 : 2048) != 0) return transposeTo(dst);
   alignas(64) T lines[kSide][kSide];  // to be written at once
   transposeTo({lines[0], 64});
   for (int y = 0; y < kSide; ++y) store(dst.row(y), load<kSide>(lines[y]));
