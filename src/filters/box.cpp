@@ -112,10 +112,19 @@ class ColumnSums {
       constantRow = work.take<T>(inMemory);
       repeatPixel(constantRow, inMemory, &src.value);
     }
-    mapRow<L>(zero, 1 + src.reach.left + src.size.width + src.reach.right,
-              [](auto at) { return Vec<L, at.kCount>(0); });
-    for (std::ptrdiff_t y = -src.reach.top; y <= src.reach.bottom; ++y)
-      addRow(firstInMemory(), row(y), inMemory);
+    const L none = 0;
+    __builtin_memcpy(zero, &none, sizeof(L));
+    // What is in memory of the first windows goes first: many rows at once.
+    const std::ptrdiff_t begin = -smallest(src.reach.top, -src.rows.first);
+    const std::ptrdiff_t end = smallest(src.reach.bottom + 1, src.rows.end);
+    sumOfRows(firstInMemory(), src.image.from(src.columns.first, begin), {inMemory, end - begin});
+    for (std::ptrdiff_t y = -src.reach.top; y < begin; ++y) addRow(row(y));
+    for (std::ptrdiff_t y = end; y <= src.reach.bottom; ++y) addRow(row(y));
+    if (src.columns.border == Border::constant) {
+      const L constant = L(src.value * L(height));
+      repeatPixel(sums - src.reach.left, src.columns.first + src.reach.left, &constant);
+      repeatPixel(sums + src.columns.end, src.size.width + src.reach.right - src.columns.end, &constant);
+    }
     addSides();
   }
 
@@ -136,13 +145,17 @@ class ColumnSums {
     return place == kNoPixel ? constantRow : src.image.row(place) + src.columns.first;
   }
 
+  void addRow(const T* row) {
+    mapSums<T>(firstInMemory(), inMemory,
+               [row, sums = firstInMemory()](auto at) { return at(sums) + convert<L>(at(row)); });
+  }
+
   void addSides() {
-    const L constant = L(src.value * L(height));
+    if (src.columns.border == Border::constant) return;
     const auto add = [&](std::ptrdiff_t x, std::ptrdiff_t end) {
-      for (; x < end; ++x) {
-        const std::ptrdiff_t place = src.columns(x);
-        __builtin_memcpy(sums + x, place == kNoPixel ? &constant : sums + place, sizeof(L));
-      }
+      if (src.columns.border == Border::replicate)
+        return repeatPixel(sums + x, end - x, sums + src.columns(x));
+      for (; x < end; ++x) __builtin_memcpy(sums + x, sums + src.columns(x), sizeof(L));
     };
     add(-src.reach.left, src.columns.first);
     add(src.columns.end, src.size.width + src.reach.right);
@@ -157,36 +170,53 @@ class ColumnSums {
 
 // ---- Sums of windows
 
-template <class T, int N>
-ZEP_INLINE T lastLane(Vec<T, N> v) {
-  if constexpr (v.kWhole)
-    return v.r[N - 1];
-  else
-    return lastLane(v.r.hi);
-}
-
-// Every lane becomes the sum of itself, of those before it and of `before`, which becomes the last of them.
+// Every lane becomes the sum of itself, of those before it and of `before`, which moves on to the last of
+// them.
 template <class L, int N>
 ZEP_INLINE Vec<L, N> runningSums(Vec<L, N> v, Vec<L, kLanes<L>>& before) {
+  constexpr int kBlock = 16 / sizeof(L), kBlocks = N / kBlock;
   if constexpr (!v.kWhole) {
     const auto lower = runningSums(v.r.lo, before);
     return {lower, runningSums(v.r.hi, before)};
   } else {
-    const Vec<L, N> zero = L(0);
-    v += lanesFrom<N - 1>(zero, v);
-    v += lanesFrom<N - 2>(zero, v);
-    if constexpr (N > 4) v += lanesFrom<N - 4>(zero, v);
-    if constexpr (N > 8) v += lanesFrom<N - 8>(zero, v);
-    if constexpr (N > 16) v += lanesFrom<N - 16>(zero, v);
-    const auto sums = v + before;
-    before += shuffle(v, v, [](int) { return N - 1; });
-    return sums;
+    if constexpr (v.kBytes == 64 && sizeof(L) == 4) {  // only here lanes move as fast as inside blocks
+      const Vec<L, N> zero = L(0);
+      v += lanesFrom<15>(zero, v);
+      v += lanesFrom<14>(zero, v);
+      v += lanesFrom<12>(zero, v);
+      v += lanesFrom<8>(zero, v);
+      const auto sums = v + before;
+      before += shuffle(v, v, [](int) { return 15; });
+      return sums;
+    }
+    // First inside the 128-bit blocks, then from block to block.
+    v += upInBlocks<1>(v);
+    v += upInBlocks<2>(v);
+    if constexpr (kBlock > 4) v += upInBlocks<4>(v);
+    const auto ends = shuffleGroups<kBlock>(v, [](int) { return kBlock - 1; });
+    if constexpr (kBlocks == 1) {
+      const auto sums = v + before;
+      before += ends;
+      return sums;
+    } else {
+      const auto blocksUp = [](auto blocks, auto count) {
+        return as<L>(lanesFrom<2 * (kBlocks - count())>(Vec<u64, 2 * kBlocks>(0), as<u64>(blocks)));
+      };
+      auto earlier = blocksUp(ends, std::integral_constant<int, 1>());
+      if constexpr (kBlocks == 4)
+        earlier += blocksUp(earlier, std::integral_constant<int, 1>()) +
+                   blocksUp(earlier, std::integral_constant<int, 2>());
+      const auto sums = v + (before + earlier);
+      const auto totals = as<u64>(earlier + ends);
+      before += as<L>(shuffle(totals, totals, [](int i) { return 2 * (kBlocks - 1) + i % 2; }));
+      return sums;
+    }
   }
 }
 
 template <int kWindow, class L, class T, class F>
-void addNeighbours(const L* sums, T* results, std::ptrdiff_t width, F resultOf) {
-  mapRow<L>(results, width, [=](auto at) {
+[[gnu::noinline]] void addNeighbours(const L* sums, T* results, std::ptrdiff_t width, F resultOf) {
+  mapSums<L>(results, width, [=](auto at) {
     auto sum = at(sums);
     for (int i = 1; i < kWindow; ++i) sum += at(sums + i);
     return resultOf(sum);

@@ -105,22 +105,31 @@ ZepStatus filterBox(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize s
 
 // ---- Sums of columns: those of the rows that the windows of one row of results cover
 
+// Like mapRow(), but it does not align its stores: sums are read more often than written.
+template <class S, class T, class F>
+ZEP_INLINE void mapSums(T* dst, std::ptrdiff_t n, F f) {
+  constexpr int kFewest = 16 / smallest(sizeof(S), sizeof(T)), N = kLanes<T> < kFewest ? kFewest : kLanes<T>;
+  if (n < N) return mapShortRow<N, kFewest>(dst, n, f);
+  const auto last = f(Whole<N>{n - N});  // before its sums change
+  for (std::ptrdiff_t i = 0; i < n - N; i += N) store(dst + i, f(Whole<N>{i}));
+  store(dst + n - N, last);
+}
+
 // sums = from + a row that enters - a row that leaves.
 template <class L, class T>
-void moveDown(const L* from, L* sums, const T* entering, const T* leaving, std::ptrdiff_t n) {
-  mapRow<T>(sums, n,
-            [=](auto at) { return at(from) + (convert<L>(at(entering)) - convert<L>(at(leaving))); });
+[[gnu::noinline]] void moveDown(const L* from, L* sums, const T* entering, const T* leaving,
+                                std::ptrdiff_t n) {
+  mapSums<T>(sums, n,
+             [=](auto at) { return at(from) + (convert<L>(at(entering)) - convert<L>(at(leaving))); });
 }
 
 template <class L, class T>
-void addRow(L* sums, const T* row, std::ptrdiff_t n) {
-  mapRow<T>(sums, n, [=](auto at) { return at(sums) + convert<L>(at(row)); });
-}
-
-template <class L, class T>
-void addRows(L* sums, Image<const T> rows, Size size) {
-  mapRow<L>(sums, size.width, [](auto at) { return Vec<L, at.kCount>(0); });
-  for (std::ptrdiff_t y = 0; y < size.height; ++y) addRow(sums, rows.row(y), size.width);
+void sumOfRows(L* sums, Image<const T> rows, Size size) {
+  mapSums<T>(sums, size.width, [=](auto at) {
+    Vec<L, at.kCount> sum = 0;
+    for (std::ptrdiff_t y = 0; y < size.height; ++y) sum += convert<L>(at(rows.row(y)));
+    return sum;
+  });
 }
 
 // ---- Sums of floats along a row
@@ -175,7 +184,7 @@ void runDownColumns(const Piece<T, T>& piece, Size mask, F resultOf) {
   Workspace work = piece.work;
   float* const sums = work.take<float>(columns + 1);
   LateRows<T> results(piece.dst, piece.size, piece.replacesSource, (mask.height - 1) / 2, work);
-  addRows(sums, piece.src, {columns, mask.height});
+  sumOfRows(sums, piece.src, {columns, mask.height});
   Single{columns}.put(sums, 0.0f);
   for (std::ptrdiff_t y = 0; y < piece.size.height; ++y) {
     if (y > 0) moveDown(sums, sums, piece.src.row(y - 1 + mask.height), piece.src.row(y - 1), columns);

@@ -57,13 +57,15 @@ class RowOfGroups {
 
   // What is left of the row, fewer than four results.
   void makeLast(std::ptrdiff_t x, std::ptrdiff_t width) const {
+    float lanes[4];
+    store(lanes, running);
     for (int lane = 0; x < width; ++x, ++lane) {
       const auto column = [=, this](std::ptrdiff_t i) { return Single{x + inGroups + i}(row.columns); };
       const float rest = kRest == 0   ? 0
                          : kRest == 1 ? column(0)
                          : kRest == 2 ? column(1) + column(0)
                                       : (column(1) + column(0)) + column(2);
-      float sum = running.r[lane];
+      float sum = lanes[lane];
       if (lane == 2) sum = (sum + rest) - rest;  // two results are made at a time, and this one is in between
       Single{x}.put(row.results, firstLane(product(Vec<float, 8>(sum + rest))));
     }
@@ -114,21 +116,23 @@ class RowOfGroups {
   Vec<float, 4> running = 0;
 };
 
+template <class... Rows>
+ZEP_INLINE static void makeAll(std::ptrdiff_t width, Rows... rows) {
+  std::ptrdiff_t x = 0;
+  if constexpr (kVariant >= 3)
+    for (; x + 8 <= width; x += 8) (rows.template makeResults<8>(x), ...);
+  for (; x + 4 <= width; x += 4) (rows.template makeResults<4>(x), ...);
+  (rows.makeLast(x, width), ...);
+}
+
 template <int kRest, class T>
 static void makeRows(const SumsOfRow<T>& row, const SumsOfRow<T>* next, std::ptrdiff_t width,
                      std::ptrdiff_t window, Product<T> product) {
-  const auto make = [=](auto... rows) {
-    std::ptrdiff_t x = 0;
-    if constexpr (kVariant >= 3)
-      for (; x + 8 <= width; x += 8) (rows.template makeResults<8>(x), ...);
-    for (; x + 4 <= width; x += 4) (rows.template makeResults<4>(x), ...);
-    (rows.makeLast(x, width), ...);
-  };
   const RowOfGroups<T, kRest> first(row, window, product);
   if (next)  // each row is one long chain of additions: two take little longer than one
-    make(first, RowOfGroups<T, kRest>(*next, window, product));
+    makeAll(width, first, RowOfGroups<T, kRest>(*next, window, product));
   else
-    make(first);
+    makeAll(width, first);
 }
 
 template <class T>
@@ -170,7 +174,7 @@ void filterRoundedSums(const Piece<T, T>& piece, Size mask) {
   };
   for (SumsOfRow<T>& row : rows)  // a few more are read, but do not count
     if (row.columns) store(row.columns + columns, Vec<float, 4>(0));
-  addRows(rows[0].columns, piece.src, {columns, mask.height});
+  sumOfRows(rows[0].columns, piece.src, {columns, mask.height});
   for (std::ptrdiff_t y = 0; y < size.height; y += atOnce) {
     if (y > 0) moveBelow(atOnce - 1, 0, y - 1);
     const bool hasNext = atOnce == 2 && y + 1 < size.height;
