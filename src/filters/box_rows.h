@@ -65,7 +65,11 @@ void sumRows(std::ptrdiff_t height, std::ptrdiff_t window, Image<T> dst, Image<T
              std::ptrdiff_t rowsToKeep, T factor, SumRow sumRow, SumTwoRows sumTwoRows) {
   const std::ptrdiff_t begun = smallest(window, height) - 1;  // where the accumulator begins
   const auto stationsOf = [=](std::ptrdiff_t y) {
-    const auto slot = [=](std::ptrdiff_t i) { return keeping.row(smallest(i, height - 1) % rowsToKeep); };
+    const auto slot = [=](std::ptrdiff_t i) {
+      i = smallest(i, height - 1);
+      return keeping.row(
+          i < rowsToKeep ? i : i % rowsToKeep);  // a division takes long, and most images need none
+    };
     const std::ptrdiff_t result = y - window + 1;
     return Stations<T>{
         slot(y < begun ? begun : y), slot(y + 1), slot(y), slot(result), dst.row(result), factor};
