@@ -199,15 +199,16 @@ ZEP_INLINE Vec<L, N> runningSums(Vec<L, N> v, Vec<L, kLanes<L>>& before) {
       before += ends;
       return sums;
     } else {
+      using Half = std::conditional_t<std::is_floating_point_v<L>, double, u64>;  // of a block
       const auto blocksUp = [](auto blocks, auto count) {
-        return as<L>(lanesFrom<2 * (kBlocks - count())>(Vec<u64, 2 * kBlocks>(0), as<u64>(blocks)));
+        return as<L>(lanesFrom<2 * (kBlocks - count())>(Vec<Half, 2 * kBlocks>(0), as<Half>(blocks)));
       };
       auto earlier = blocksUp(ends, std::integral_constant<int, 1>());
       if constexpr (kBlocks == 4)
         earlier += blocksUp(earlier, std::integral_constant<int, 1>()) +
                    blocksUp(earlier, std::integral_constant<int, 2>());
       const auto sums = v + (before + earlier);
-      const auto totals = as<u64>(earlier + ends);
+      const auto totals = as<Half>(earlier + ends);
       before += as<L>(shuffle(totals, totals, [](int i) { return 2 * (kBlocks - 1) + i % 2; }));
       return sums;
     }
