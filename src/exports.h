@@ -39,6 +39,13 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiFilterSobelGetBufferSize) \
+  X(zepiFilterSobelHorizBorderGetBufferSize) \
+  X(zepiFilterSobelHorizBorder_32f_C1R) \
+  X(zepiFilterSobelVertBorder_8u16s_C1R) \
+  X(zepiFilterSobel_16u32f_C1R) \
+  X(zepiFilterSobel_32f_C1R) \
+  X(zepiFilterSobel_8u16s_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
