@@ -30,22 +30,23 @@ class WindowFilter {
   void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<D> dst) const {
     const std::ptrdiff_t width = src.size.width;
     const S* rows[kRows + 4];  // null: a row of a constant border
+    bool hasConstantRows = false;
     for (std::ptrdiff_t i = 0; i < height + 4; ++i) {
       const std::ptrdiff_t place = src.rows(y + i - 2);
       rows[i] = place == kNoPixel ? nullptr : src.image.row(place);
+      hasConstantRows |= !rows[i];
     }
     S copies[kRows + 4][N + 4];
     const S* windows[kRows + 4];
     const auto filterFrom = [&](std::ptrdiff_t x, auto at) {
       const std::ptrdiff_t n = smallest(N, width);
       const bool isInside = src.columns.has(x - 2) && src.columns.has(x + n + 1) && n == N;
+      if (isInside && !hasConstantRows) return filterColumn(at, rows, x - 2, height, dst.from(x, 0));
       for (std::ptrdiff_t i = 0; i < height + 4; ++i) {
-        windows[i] = rows[i] + x - 2;
-        if (isInside && rows[i]) continue;
-        src.copyRow(copies[i], x - 2, y + i - 2, n + 4);
-        windows[i] = copies[i];
+        windows[i] = isInside && rows[i] ? rows[i] + x - 2 : copies[i];
+        if (windows[i] == copies[i]) src.copyRow(copies[i], x - 2, y + i - 2, n + 4);
       }
-      filterColumn(at, windows, height, dst.from(x, 0));
+      filterColumn(at, windows, 0, height, dst.from(x, 0));
     };
     if (width < N) return filterFrom(0, Rest<N>{0, int(width)});
     for (std::ptrdiff_t x = 0; x < width - N; x += N) filterFrom(x, Whole<N>{});
@@ -53,10 +54,9 @@ class WindowFilter {
   }
 
   template <class At>
-  [[gnu::flatten]] void filterColumn(At at, const S* const* windows, std::ptrdiff_t height,
-                                     Image<D> dst) const {
+  [[gnu::flatten]] void filterColumn(At at, const S* const* windows, std::ptrdiff_t x, std::ptrdiff_t height, Image<D> dst) const {
     const auto read = [&](std::ptrdiff_t i) {
-      return ofTaps<5>(ofRow, [p = windows[i]](std::ptrdiff_t k) { return convert<L>(load<N>(p + k)); });
+      return ofTaps<5>(ofRow, [p = windows[i] + x](std::ptrdiff_t k) { return convert<L>(load<N>(p + k)); });
     };
     auto first = read(0), second = read(1), third = read(2), fourth = read(3);
     for (std::ptrdiff_t y = 0; y < height; ++y) {
@@ -76,7 +76,7 @@ static V smooth(V a, V m, V b) {
 }
 template <class V>
 static V smooth(V a, V b, V m, V d, V e) {
-  return 4 * (b + m + d) + (a + e) + (m + m);
+  return ((b + m + d) << 2) + (a + e) + (m + m);
 }
 template <class V>
 static V change(V a, V, V b) {
@@ -114,28 +114,47 @@ static void filterGradients(const BorderedImage<S>& src, Image<D> dst, Norm norm
       [=](auto... rows) { return norm(smooth(rows.change...), change(rows.smoothed...)); });
 }
 
-// ---- 32f
+// ---- 32f: the order of the sums depends on the variant (derivative_sums.h), and on the place in the image
 
 template <int K, class Norm>
 class FloatGradients {
  public:
-  static void filter(const BorderedImage<float>& src, Image<float> dst, Workspace work, Norm norm) {
-    const bool isSmall = smallest(src.size.width, src.size.height) < (K == 3 ? 4 : 8);
-    filterPieces(src, dst, isSmall ? Cut::none : Cut::border, work, [=](const Piece<float, float>& piece) {
-      for (std::ptrdiff_t y = 0; y < piece.size.height; ++y) filterRow(piece, y, norm);
-    });
+  FloatGradients(const BorderedImage<float>& src, Image<float> dst, float* buffer, Norm norm)
+      : src(src), dst(dst), constantRow(buffer + kReach), norm(norm), width(src.size.width) {
+    repeatPixel(buffer, width + 2 * kReach, &src.value);
+  }
+
+  void filter() {
+    const std::ptrdiff_t height = src.size.height;
+    const Reach border = borderOf(src);
+    const bool isSmall = smallest(width, height) < (K == 3 ? 4 : 8);
+    for (std::ptrdiff_t y = 0; y < height; ++y) {
+      for (std::ptrdiff_t i = 0; i < K; ++i) {
+        const std::ptrdiff_t place = src.rows(y + i - kReach);
+        rows[i] = place == kNoPixel ? constantRow : src.image.row(place);
+      }
+      const bool isApart = !isSmall && y >= border.top && y < height - border.bottom;
+      left = isApart ? border.left : 0;
+      right = isApart ? width - border.right : width;
+      for (std::ptrdiff_t x = 0, end; x < width; x = end) {
+        end = width - x < 2 * kColumns ? width : x + kColumns;
+        filterColumns(x, end, dst.row(y));
+      }
+    }
   }
 
  private:
   using enum SumOrder;
-  static constexpr int N = kLanes<float>, kColumns = 256;  // that are done at a time, in the cache
+  static constexpr std::ptrdiff_t kReach = K / 2, kColumns = 256;  // at a time, which the cache holds
+  static constexpr int N = kLanes<float>;
 
-  // The orders of the sums along y, which come first, and along x.
+  // Along y, which comes first, and along x.
   static constexpr SumOrder kSmoothY = kVariant < 2 ? classic : kVariant == 2 || K == 5 ? usual : pairs;
   static constexpr SumOrder kSmoothX = kVariant < 2 ? small : kSmoothY;
   static constexpr SumOrder kChangeY = kVariant < 2 ? trail : usual;
   static constexpr SumOrder kChangeX = kVariant < 2 ? lead : usual;
 
+  // Calls f for n elements, some of them twice.
   template <class F>
   static void eachVector(std::ptrdiff_t n, F f) {
     if (n < N) return f(Rest<N>{0, int(n)});
@@ -143,42 +162,76 @@ class FloatGradients {
     f(Whole<N>{n - N});
   }
 
-  static void filterRow(const Piece<float, float>& piece, std::ptrdiff_t y, Norm norm) {
-    // In variants 4 and 5, as many columns at the left smooth along x in another order.
+  [[gnu::flatten]] void filterColumns(std::ptrdiff_t x, std::ptrdiff_t end, float* to) {
+    first = x - kReach;
+    const std::ptrdiff_t from = first < src.columns.first ? src.columns.first : first;
+    const std::ptrdiff_t behind = smallest(end + kReach, src.columns.end);
+    eachVector(behind - from, [=, this, smoothed = smoothed + (from - first), changes = changes + (from - first)](auto at) {
+      const auto pixels = [=, this](std::ptrdiff_t i) { return at(rows[i] + from); };
+      at.put(smoothed, ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels));
+      at.put(changes, ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels));
+    });
+    for (std::ptrdiff_t i = first; i < from; ++i) addColumn<kSmoothY, kChangeY>(i);
+    for (std::ptrdiff_t i = behind; i < end + kReach; ++i) addColumn<kSmoothY, kChangeY>(i);
+
+    // In variants 4 and 5 most of the middle smooths in another order.
     constexpr std::ptrdiff_t kBlock = kVariant >= 5 ? 16 : 8;
-    const std::ptrdiff_t width = piece.size.width;
-    const std::ptrdiff_t split = kVariant >= 4 && K == 3 ? kBlock * (width / kBlock - 1) : 0;
+    const std::ptrdiff_t split = kVariant >= 4 && K == 3 ? left + kBlock * ((right - left) / kBlock - 1) : 0;
+    if (split > x) {
+      if (x < left) makeResults<kSmoothX>(x, smallest(x + N, end), to);
+      makeResults<kSmoothX>(smallest(split, end), end, to);
+      makeResults<SumOrder::split>(x < left ? left : x, smallest(split, end), to);
+    } else {
+      makeResults<kSmoothX>(x, end, to);
+    }
 
-    float smoothed[kColumns + K - 1], changes[kColumns + K - 1];
-    for (std::ptrdiff_t x = 0; x < width; x += kColumns) {
-      const std::ptrdiff_t n = smallest(kColumns, width - x);
-      const Image<const float> window = piece.src.from(x, y);
-      const auto alongY = [&]<SumOrder kSmooth, SumOrder kChange>(auto at) {
-        const auto pixels = [&](std::ptrdiff_t i) { return at(window.row(i)); };
-        at.put(smoothed, ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels));
-        at.put(changes, ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels));
-      };
-      eachVector(n + K - 1, [&](auto at) { alongY.template operator()<kSmoothY, kChangeY>(at); });
-      if constexpr (kVariant < 2)  // the first columns have orders of their own
-        if (x == 0)
-          alongY.template operator()<K == 3 ? SumOrder::split : kSmoothY, lead>(Rest<N>{0, 2 - kVariant});
-
-      const auto alongX = [&]<SumOrder kSmooth>(std::ptrdiff_t from, std::ptrdiff_t end) {
-        float* const to = piece.dst.row(y) + x;
-        if (from < end)
-          eachVector(end - from, [&](auto at) {
-            const auto taps = [&](const float* sums) {
-              return [=](std::ptrdiff_t i) { return at(sums + from + i); };
-            };
-            at.put(to + from, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
-                                   ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
-          });
-      };
-      const std::ptrdiff_t splitHere = split < x ? 0 : smallest(split - x, n);
-      alongX.template operator()<SumOrder::split>(0, splitHere);
-      alongX.template operator()<kSmoothX>(splitHere, n);
+    // In variants 0 and 1 the first columns of the left, the middle and the right part have their own order.
+    if constexpr (kVariant < 2) {
+      constexpr std::ptrdiff_t kColumnsApart = 2 - kVariant;
+      for (const std::ptrdiff_t start : {std::ptrdiff_t(0), left, right}) {
+        if (start < x || start >= end) continue;
+        for (std::ptrdiff_t i = 0; i < kColumnsApart; ++i)
+          addColumn<K == 3 ? SumOrder::split : kSmoothY, lead>(start - kReach + i);
+        makeResults<kSmoothX>(start, smallest(start + kColumnsApart, end), to);
+      }
     }
   }
+
+  // The sums of one column, which may be one of the border.
+  template <SumOrder kSmooth, SumOrder kChange>
+  void addColumn(std::ptrdiff_t x) {
+    const std::ptrdiff_t place = src.columns(x);
+    const auto pixels = [&](std::ptrdiff_t i) {
+      float pixel;  // the image may be anywhere
+      __builtin_memcpy(&pixel, place == kNoPixel ? &src.value : rows[i] + place, sizeof(pixel));
+      return pixel;
+    };
+    smoothed[x - first] = ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels);
+    changes[x - first] = ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels);
+  }
+
+  template <SumOrder kSmooth>
+  void makeResults(std::ptrdiff_t x, std::ptrdiff_t end, float* to) const {
+    if (x >= end) return;
+    const float* const smoothed = this->smoothed + (x - kReach - first);
+    const float* const changes = this->changes + (x - kReach - first);
+    eachVector(end - x, [=, norm = norm](auto at) {
+      const auto taps = [=](const float* sums) { return [=](std::ptrdiff_t i) { return at(sums + i); }; };
+      at.put(to + x, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
+                          ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
+    });
+  }
+
+  const BorderedImage<float>& src;
+  const Image<float> dst;
+  const float* const constantRow;
+  const Norm norm;
+  const std::ptrdiff_t width;
+
+  const float* rows[K];  // around the row of results
+  std::ptrdiff_t left, right;  // where its middle begins and ends: the parts beside it need a border
+  std::ptrdiff_t first;  // the column of the first sums
+  float smoothed[2 * kColumns + 2 * kReach], changes[2 * kColumns + 2 * kReach];  // along y
 };
 
 // ---- The length of the gradient
@@ -217,14 +270,14 @@ static void filterBy(Norm norm, const BorderedImage<u8>& src, Image<s16> dst, u8
 }
 template <class Norm>
 static void filterBy(Norm norm, const BorderedImage<u16>& src, Image<float> dst, u8*) {
-  filterGradients<float>(src, dst, norm);
+  filterGradients<s32>(src, dst, [=](auto x, auto y) { return norm(convert<float>(x), convert<float>(y)); });
 }
 template <class Norm>
 static void filterBy(Norm norm, const BorderedImage<float>& src, Image<float> dst, u8* buffer) {
   if (src.reach.left == 1)
-    FloatGradients<3, Norm>::filter(src, dst, Workspace(buffer), norm);
+    FloatGradients<3, Norm>(src, dst, reinterpret_cast<float*>(buffer), norm).filter();
   else
-    FloatGradients<5, Norm>::filter(src, dst, Workspace(buffer), norm);
+    FloatGradients<5, Norm>(src, dst, reinterpret_cast<float*>(buffer), norm).filter();
 }
 
 static bool isMask(ZepMaskSize mask) { return mask == zepMask3x3 || mask == zepMask5x5; }
