@@ -54,7 +54,8 @@ class WindowFilter {
   }
 
   template <class At>
-  [[gnu::flatten]] void filterColumn(At at, const S* const* windows, std::ptrdiff_t x, std::ptrdiff_t height, Image<D> dst) const {
+  [[gnu::flatten]] void filterColumn(At at, const S* const* windows, std::ptrdiff_t x, std::ptrdiff_t height,
+                                     Image<D> dst) const {
     const auto read = [&](std::ptrdiff_t i) {
       return ofTaps<5>(ofRow, [p = windows[i] + x](std::ptrdiff_t k) { return convert<L>(load<N>(p + k)); });
     };
@@ -119,33 +120,29 @@ static void filterGradients(const BorderedImage<S>& src, Image<D> dst, Norm norm
 template <int K, class Norm>
 class FloatGradients {
  public:
-  FloatGradients(const BorderedImage<float>& src, Image<float> dst, float* buffer, Norm norm)
-      : src(src), dst(dst), constantRow(buffer + kReach), norm(norm), width(src.size.width) {
-    repeatPixel(buffer, width + 2 * kReach, &src.value);
+  FloatGradients(const BorderedImage<float>& src, Workspace work, Norm norm)
+      : src(src),
+        norm(norm),
+        width(src.size.width),
+        constantRow(takeRow(work)),
+        smoothed(takeRow(work)),
+        changes(takeRow(work)) {
+    repeatPixel(constantRow - kReach, width + 2 * kReach, &src.value);
   }
 
-  void filter() {
+  void filter(Image<float> dst) const {
     const std::ptrdiff_t height = src.size.height;
     const Reach border = borderOf(src);
     const bool isSmall = smallest(width, height) < (K == 3 ? 4 : 8);
     for (std::ptrdiff_t y = 0; y < height; ++y) {
-      for (std::ptrdiff_t i = 0; i < K; ++i) {
-        const std::ptrdiff_t place = src.rows(y + i - kReach);
-        rows[i] = place == kNoPixel ? constantRow : src.image.row(place);
-      }
-      const bool isApart = !isSmall && y >= border.top && y < height - border.bottom;
-      left = isApart ? border.left : 0;
-      right = isApart ? width - border.right : width;
-      for (std::ptrdiff_t x = 0, end; x < width; x = end) {
-        end = width - x < 2 * kColumns ? width : x + kColumns;
-        filterColumns(x, end, dst.row(y));
-      }
+      const bool isWhole = isSmall || y < border.top || y >= height - border.bottom;
+      filterRow(y, isWhole ? 0 : border.left, isWhole ? width : width - border.right, dst.row(y));
     }
   }
 
  private:
   using enum SumOrder;
-  static constexpr std::ptrdiff_t kReach = K / 2, kColumns = 256;  // at a time, which the cache holds
+  static constexpr std::ptrdiff_t kReach = K / 2;
   static constexpr int N = kLanes<float>;
 
   // Along y, which comes first, and along x.
@@ -153,6 +150,12 @@ class FloatGradients {
   static constexpr SumOrder kSmoothX = kVariant < 2 ? small : kSmoothY;
   static constexpr SumOrder kChangeY = kVariant < 2 ? trail : usual;
   static constexpr SumOrder kChangeX = kVariant < 2 ? lead : usual;
+
+  struct Rows {
+    const float* row[K];
+  };
+
+  float* takeRow(Workspace& work) const { return work.take<float>(width + 2 * kReach) + kReach; }
 
   // Calls f for n elements, some of them twice.
   template <class F>
@@ -162,76 +165,74 @@ class FloatGradients {
     f(Whole<N>{n - N});
   }
 
-  [[gnu::flatten]] void filterColumns(std::ptrdiff_t x, std::ptrdiff_t end, float* to) {
-    first = x - kReach;
-    const std::ptrdiff_t from = first < src.columns.first ? src.columns.first : first;
-    const std::ptrdiff_t behind = smallest(end + kReach, src.columns.end);
-    eachVector(behind - from, [=, this, smoothed = smoothed + (from - first), changes = changes + (from - first)](auto at) {
-      const auto pixels = [=, this](std::ptrdiff_t i) { return at(rows[i] + from); };
-      at.put(smoothed, ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels));
-      at.put(changes, ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels));
+  // The pixels before `left` and from `right` on need a border at their side, and are apart.
+  [[gnu::flatten]] void filterRow(std::ptrdiff_t y, std::ptrdiff_t left, std::ptrdiff_t right,
+                                  float* to) const {
+    Rows rows;
+    for (std::ptrdiff_t i = 0; i < K; ++i) {
+      const std::ptrdiff_t place = src.rows(y + i - kReach);
+      rows.row[i] = place == kNoPixel ? constantRow : src.image.row(place);
+    }
+    const auto [border, first, end] = src.columns;
+    eachVector(end - first, [=, first = first, smoothed = smoothed, changes = changes](auto at) {
+      const auto pixels = [=](std::ptrdiff_t i) { return at(rows.row[i] + first); };
+      at.put(smoothed + first, ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels));
+      at.put(changes + first, ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels));
     });
-    for (std::ptrdiff_t i = first; i < from; ++i) addColumn<kSmoothY, kChangeY>(i);
-    for (std::ptrdiff_t i = behind; i < end + kReach; ++i) addColumn<kSmoothY, kChangeY>(i);
+    for (std::ptrdiff_t x = -kReach; x < first; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
+    for (std::ptrdiff_t x = end; x < width + kReach; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
 
     // In variants 4 and 5 most of the middle smooths in another order.
     constexpr std::ptrdiff_t kBlock = kVariant >= 5 ? 16 : 8;
-    const std::ptrdiff_t split = kVariant >= 4 && K == 3 ? left + kBlock * ((right - left) / kBlock - 1) : 0;
-    if (split > x) {
-      if (x < left) makeResults<kSmoothX>(x, smallest(x + N, end), to);
-      makeResults<kSmoothX>(smallest(split, end), end, to);
-      makeResults<SumOrder::split>(x < left ? left : x, smallest(split, end), to);
+    const std::ptrdiff_t split = kVariant >= 4 && K == 3 ? kBlock * ((right - left) / kBlock - 1) : 0;
+    if (split > 0) {
+      makeResults<kSmoothX>(0, left ? N : 0, to);
+      makeResults<kSmoothX>(left + split, width, to);
+      makeResults<SumOrder::split>(left, left + split, to);
     } else {
-      makeResults<kSmoothX>(x, end, to);
+      makeResults<kSmoothX>(0, width, to);
     }
-
-    // In variants 0 and 1 the first columns of the left, the middle and the right part have their own order.
-    if constexpr (kVariant < 2) {
-      constexpr std::ptrdiff_t kColumnsApart = 2 - kVariant;
+    if constexpr (kVariant < 2) {  // the first columns of each part have orders of their own
+      constexpr std::ptrdiff_t kColumns = 2 - kVariant;
       for (const std::ptrdiff_t start : {std::ptrdiff_t(0), left, right}) {
-        if (start < x || start >= end) continue;
-        for (std::ptrdiff_t i = 0; i < kColumnsApart; ++i)
-          addColumn<K == 3 ? SumOrder::split : kSmoothY, lead>(start - kReach + i);
-        makeResults<kSmoothX>(start, smallest(start + kColumnsApart, end), to);
+        if (start == width) continue;
+        for (std::ptrdiff_t x = start - kReach; x < start - kReach + kColumns; ++x)
+          addColumn<K == 3 ? SumOrder::split : kSmoothY, lead>(rows, x);
+        makeResults<kSmoothX>(start, smallest(start + kColumns, width), to);
       }
     }
   }
 
   // The sums of one column, which may be one of the border.
   template <SumOrder kSmooth, SumOrder kChange>
-  void addColumn(std::ptrdiff_t x) {
+  void addColumn(const Rows& rows, std::ptrdiff_t x) const {
     const std::ptrdiff_t place = src.columns(x);
     const auto pixels = [&](std::ptrdiff_t i) {
-      float pixel;  // the image may be anywhere
-      __builtin_memcpy(&pixel, place == kNoPixel ? &src.value : rows[i] + place, sizeof(pixel));
+      float pixel;  // neither the image nor the buffer may be aligned
+      __builtin_memcpy(&pixel, place == kNoPixel ? &src.value : rows.row[i] + place, sizeof(pixel));
       return pixel;
     };
-    smoothed[x - first] = ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels);
-    changes[x - first] = ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels);
+    const float sums[] = {ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels),
+                          ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels)};
+    __builtin_memcpy(smoothed + x, &sums[0], sizeof(float));
+    __builtin_memcpy(changes + x, &sums[1], sizeof(float));
   }
 
   template <SumOrder kSmooth>
   void makeResults(std::ptrdiff_t x, std::ptrdiff_t end, float* to) const {
     if (x >= end) return;
-    const float* const smoothed = this->smoothed + (x - kReach - first);
-    const float* const changes = this->changes + (x - kReach - first);
-    eachVector(end - x, [=, norm = norm](auto at) {
-      const auto taps = [=](const float* sums) { return [=](std::ptrdiff_t i) { return at(sums + i); }; };
-      at.put(to + x, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
-                          ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
-    });
+    eachVector(
+        end - x, [=, norm = norm, smoothed = smoothed + x - kReach, changes = changes + x - kReach](auto at) {
+          const auto taps = [=](const float* sums) { return [=](std::ptrdiff_t i) { return at(sums + i); }; };
+          at.put(to + x, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
+                              ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
+        });
   }
 
   const BorderedImage<float>& src;
-  const Image<float> dst;
-  const float* const constantRow;
   const Norm norm;
   const std::ptrdiff_t width;
-
-  const float* rows[K];  // around the row of results
-  std::ptrdiff_t left, right;  // where its middle begins and ends: the parts beside it need a border
-  std::ptrdiff_t first;  // the column of the first sums
-  float smoothed[2 * kColumns + 2 * kReach], changes[2 * kColumns + 2 * kReach];  // along y
+  float *const constantRow, *const smoothed, *const changes;  // the last two: sums along y
 };
 
 // ---- The length of the gradient
@@ -275,9 +276,9 @@ static void filterBy(Norm norm, const BorderedImage<u16>& src, Image<float> dst,
 template <class Norm>
 static void filterBy(Norm norm, const BorderedImage<float>& src, Image<float> dst, u8* buffer) {
   if (src.reach.left == 1)
-    FloatGradients<3, Norm>(src, dst, reinterpret_cast<float*>(buffer), norm).filter();
+    FloatGradients<3, Norm>(src, Workspace(buffer), norm).filter(dst);
   else
-    FloatGradients<5, Norm>(src, dst, reinterpret_cast<float*>(buffer), norm).filter();
+    FloatGradients<5, Norm>(src, Workspace(buffer), norm).filter(dst);
 }
 
 static bool isMask(ZepMaskSize mask) { return mask == zepMask3x3 || mask == zepMask5x5; }
