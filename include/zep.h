@@ -298,6 +298,34 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
                                                    ZepRoiSize dstRoiSize, int topBorderHeight,
                                                    int leftBorderWidth);
 
+/* ---- Filters */
+
+/* Edges, by Canny's method: 255 on them, 0 elsewhere. The sources are the derivatives along the rows and down
+ * the columns; the strength of an edge is the sum of their sizes. Edges above highThresh count, and those
+ * from lowThresh on that are joined to them. Ask for the size of the work buffer and allocate it. */
+ZEP_API ZepStatus zepiCannyGetSize(ZepRoiSize roiSize, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const float* pSrcDy, int srcDyStep,
+                                      uint8_t* pDstEdges, int dstEdgeStep, ZepRoiSize roiSize,
+                                      float lowThresh, float highThresh, uint8_t* pBuffer);
+
+/* Filters of any taps, in a row and in a column: kernelSize has their numbers. The first tap is for the pixel
+ * at the left or the top, and the middle of an even number is the one before it. Ask for the sizes of a
+ * specification and of a work buffer (with kernelType zepType32f and one channel), allocate both, let
+ * zepiFilterSeparableInit_32f copy your taps, and filter as often as you like; it works in place too. */
+typedef struct ZepiFilterSeparableSpec ZepiFilterSeparableSpec;
+
+ZEP_API ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernelSize,
+                                                   ZepDataType dataType, ZepDataType kernelType,
+                                                   int numChannels, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterSeparableGetSpecSize(ZepRoiSize kernelSize, ZepDataType kernelType,
+                                                 int numChannels, int32_t* pSpecSize);
+ZEP_API ZepStatus zepiFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
+                                              ZepRoiSize kernelSize, ZepDataType dataType, int numChannels,
+                                              ZepiFilterSeparableSpec* pSpec);
+ZEP_API ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepBorderType borderType, float borderValue,
+                                              const ZepiFilterSeparableSpec* pSpec, uint8_t* pBuffer);
+
 /* ---- Signals */
 
 /* Each element to the power of val; pDst may be pSrc. The result is a warning where an element has no power:

@@ -19,6 +19,8 @@
   X(zepiAdd_8u_C1IRSfs) \
   X(zepiAdd_8u_C1RSfs) \
   X(zepiBinToGray_1u8u_C1R) \
+  X(zepiCannyGetSize) \
+  X(zepiCanny_32f8u_C1R) \
   X(zepiCompareC_32f_C1R) \
   X(zepiConvert_16s16u_C1Rs) \
   X(zepiConvert_16u32f_C1R) \
@@ -39,6 +41,10 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiFilterSeparableGetBufferSize) \
+  X(zepiFilterSeparableGetSpecSize) \
+  X(zepiFilterSeparableInit_32f) \
+  X(zepiFilterSeparable_32f_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
