@@ -325,6 +325,40 @@ ZEP_API ZepStatus zepiFilterSeparableInit_32f(const float* pRowKernel, const flo
 ZEP_API ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                               ZepRoiSize roiSize, ZepBorderType borderType, float borderValue,
                                               const ZepiFilterSeparableSpec* pSpec, uint8_t* pBuffer);
+/* ---- Filters
+ *
+ * borderType says what stands beyond the edges of an image (see ZepBorderType). The work buffer is yours: ask
+ * for its size and allocate it once for as many calls as you like, one at a time. */
+
+/* Sobel derivatives: along x, which is left minus right, and along y, which is below minus above. The first
+ * needs no memory, but pBuffer must not be null. The second works in place. */
+ZEP_API ZepStatus zepiFilterSobelVertBorder_8u16s_C1R(const uint8_t* pSrc, int srcStep, int16_t* pDst,
+                                                      int dstStep, ZepRoiSize roiSize, ZepMaskSize maskSize,
+                                                      ZepBorderType borderType, uint8_t borderValue,
+                                                      uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobelHorizBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                     ZepRoiSize roiSize, ZepMaskSize mask,
+                                                     ZepBorderType borderType, float borderValue,
+                                                     uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobelHorizBorderGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask,
+                                                          ZepDataType srcDataType, ZepDataType dstDataType,
+                                                          int numChannels, int32_t* pBufferSize);
+
+/* The length of the gradient, which is both Sobel derivatives of a pixel. Not in place, and the border is
+ * zepReplicate or zepConstant. */
+ZEP_API ZepStatus zepiFilterSobelGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                               ZepDataType srcDataType, ZepDataType dstDataType,
+                                               int numChannels, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterSobel_8u16s_C1R(const uint8_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                            ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                            ZepBorderType borderType, uint8_t borderValue, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobel_16u32f_C1R(const uint16_t* pSrc, int srcStep, float* pDst, int dstStep,
+                                             ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                             ZepBorderType borderType, uint16_t borderValue,
+                                             uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobel_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                          ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                          ZepBorderType borderType, float borderValue, uint8_t* pBuffer);
 
 /* ---- Signals */
 

@@ -190,6 +190,13 @@ enum {
   zepMoreAround = 0xF0
 };
 
+typedef int32_t ZepMaskSize;
+enum { zepMask3x3 = 33, zepMask5x5 = 55 };
+
+/* The length of a vector: the sum of its absolute parts, or the root of the sum of their squares. */
+typedef int32_t ZepNormType;
+enum { zepNormL1 = 2, zepNormL2 = 4 };
+
 typedef struct {
   float re, im;
 } ZepComplex32f;

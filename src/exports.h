@@ -45,6 +45,13 @@
   X(zepiFilterSeparableGetSpecSize) \
   X(zepiFilterSeparableInit_32f) \
   X(zepiFilterSeparable_32f_C1R) \
+  X(zepiFilterSobelGetBufferSize) \
+  X(zepiFilterSobelHorizBorderGetBufferSize) \
+  X(zepiFilterSobelHorizBorder_32f_C1R) \
+  X(zepiFilterSobelVertBorder_8u16s_C1R) \
+  X(zepiFilterSobel_16u32f_C1R) \
+  X(zepiFilterSobel_32f_C1R) \
+  X(zepiFilterSobel_8u16s_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
