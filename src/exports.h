@@ -41,6 +41,8 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiEigenValsVecsGetBufferSize_32f_C1R) \
+  X(zepiEigenValsVecs_32f_C1R) \
   X(zepiFilterSeparableGetBufferSize) \
   X(zepiFilterSeparableGetSpecSize) \
   X(zepiFilterSeparableInit_32f) \

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <array>
+#include <cstring>
 #include <vector>
 
 #include "support/pictures.h"
@@ -10,11 +10,11 @@
 
 namespace {
 
-// A specification and a buffer of exactly the sizes that are reported, at odd addresses.
+// A specification so many bytes behind a boundary of 64, and a buffer of exactly the size that is reported.
 class Separable {
  public:
-  Separable(const std::vector<float>& row, const std::vector<float>& column, int offset = 3)
-      : kernel{int(row.size()), int(column.size())}, record(sizeOfSpec() + offset, 1, Edge::right) {
+  Separable(const std::vector<float>& row, const std::vector<float>& column, int offset = 0)
+      : kernel{int(row.size()), int(column.size())}, record(sizeOfSpec() + offset, 1, Edge::left) {
     spec = reinterpret_cast<ZepiFilterSeparableSpec*>(record.data + offset);
     EXPECT_EQ(zepiFilterSeparableInit_32f(row.data(), column.data(), kernel, zepType32f, 1, spec),
               zepStsNoErr);
@@ -101,6 +101,84 @@ TEST(Separable, SumsTheProductsOfAllTaps) {
               zepStsNoErr);
     ASSERT_EQ(pixels(scene.image(), scene.step()), expected) << about << ", in place";
   }
+}
+
+// Where the products are large, the order of additions decides what is left of the small ones.
+TEST(Separable, AddsInTheOrderOfItsVariant) {
+  constexpr float k = 1e8f;
+  constexpr struct {
+    float inMiddle, atEnd;             // of five taps
+    float onBoundary, behindBoundary;  // of twenty, by their address
+  } expected[] = {{2, 2, 3, 5}, {2, 2, 3, 5}, {1, 1, 3, 5}, {0, 1, 3, 11}, {0, 2, 3, 3}, {0, 2, 0, 0}};
+  const auto& sums = expected[zep::variant];
+
+  const std::vector<float> five =
+      Separable(std::vector<float>(5, 1), {1}).of({0, 0, 0, k, 1, -k, 1, 1, k, 1, -k, 1, 1});
+  EXPECT_EQ(five[5], sums.inMiddle);
+  EXPECT_EQ(five[10], sums.atEnd);
+
+  const std::vector<float> row = {k, -k, 1, k, -k, 1, 1, k, 1, -k, 1, 1, 1, 1, 1, -k, k, 1, 1, 1},
+                           taps(20, 1);
+  EXPECT_EQ(Separable(taps, {1}).of(row)[9], sums.onBoundary);
+  EXPECT_EQ(Separable(taps, {1}, 4).of(row)[9], sums.behindBoundary);
+}
+
+TEST(Separable, UsesACopiedSpecification) {
+  std::vector<uint8_t> copy(200);
+  {
+    const Separable filter({1, 2, 3}, {1});
+    std::memcpy(copy.data(), filter.spec, 64 + 4 * 4);
+    std::memset(static_cast<void*>(filter.spec), 0, 64 + 4 * 4);
+  }
+  const float row[] = {1, 10, 100};
+  float result[3];
+  uint8_t buffer[2000];
+  EXPECT_EQ(zepiFilterSeparable_32f_C1R(row, 12, result, 12, {3, 1}, zepConstant, 1000,
+                                        reinterpret_cast<ZepiFilterSeparableSpec*>(copy.data()), buffer),
+            zepStsNoErr);
+  EXPECT_EQ(std::vector(result, result + 3), (std::vector<float>{1032, 321, 3210}));
+}
+
+TEST(Separable, ReportsSizes) {
+  const auto bufferSize = [](ZepRoiSize roi, ZepRoiSize kernel, int type, int taps, int channels) {
+    int32_t size = 7;
+    const ZepStatus status = zepiFilterSeparableGetBufferSize(roi, kernel, type, taps, channels, &size);
+    return status ? status : size;
+  };
+  EXPECT_EQ(bufferSize({640, 480}, {5, 5}, zepType32f, zepType32f, 1), zep::variant < 2 ? 13064 : 14280);
+  EXPECT_EQ(bufferSize({640, 480}, {5, -5}, 99, 99, 2), zepStsSizeErr);
+  EXPECT_EQ(bufferSize({640, 480}, {5, 5}, 2, zepType32f, 2), zepStsDataTypeErr);
+  EXPECT_EQ(bufferSize({640, 480}, {5, 5}, zepType16s, zepType16u, 2), zepStsDataTypeErr);
+  EXPECT_EQ(bufferSize({640, 480}, {5, 5}, zepType16s, zepType16s, 2), zepStsChannelErr);
+  EXPECT_EQ(bufferSize({640, 480}, {INT32_MAX, INT32_MAX}, zepType32f, zepType32f, 4), zepStsExceededSizeErr);
+
+  int32_t size = 7;
+  EXPECT_EQ(zepiFilterSeparableGetSpecSize({0, 5}, zepType32f, 1, nullptr), zepStsNullPtrErr);
+  EXPECT_EQ(zepiFilterSeparableGetSpecSize({5, 5}, zepType32f, 1, &size), zepStsNoErr);
+  EXPECT_EQ(size, 207);
+}
+
+TEST(Separable, ChecksItsArgumentsInOrder) {
+  const Separable filter({1, 2, 1}, {1, 2, 1});
+  float src[8] = {}, dst[8] = {7};
+  uint8_t buffer[2000];
+  const auto call = [&](int srcStep, int dstStep, ZepRoiSize size, ZepBorderType border) {
+    return zepiFilterSeparable_32f_C1R(src, srcStep, dst, dstStep, size, border, 0, filter.spec, buffer);
+  };
+  EXPECT_EQ(zepiFilterSeparable_32f_C1R(src, 8, dst, 8, {0, 2}, 1, 0, nullptr, buffer), zepStsNullPtrErr);
+  EXPECT_EQ(call(7, 8, {2, 0}, 1), zepStsSizeErr);
+  EXPECT_EQ(call(10, 4, {2, 2}, 1), zepStsStepErr);
+  EXPECT_EQ(call(8, 10, {2, 2}, 2), zepStsNotEvenStepErr);
+  for (const int border : {0, 2, 0x30, 256, -1}) EXPECT_EQ(call(8, 8, {2, 2}, border), zepStsBorderErr);
+  EXPECT_EQ(dst[0], 7);
+
+  const auto init = [&](ZepRoiSize kernel, int type, int channels) {
+    return zepiFilterSeparableInit_32f(src, src, kernel, type, channels, filter.spec);
+  };
+  EXPECT_EQ(zepiFilterSeparableInit_32f(src, nullptr, {0, 1}, zepType32f, 1, filter.spec), zepStsNullPtrErr);
+  EXPECT_EQ(init({1, 0}, zepType16s, 2), zepStsSizeErr);
+  EXPECT_EQ(init({1, 1}, zepType16s, 2), zepStsDataTypeErr);  // though its buffer has a size
+  EXPECT_EQ(init({1, 1}, zepType8u, 2), zepStsChannelErr);
 }
 
 }  // namespace
