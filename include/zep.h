@@ -403,6 +403,43 @@ ZEP_API ZepStatus zepiFilterSobel_32f_C1R(const float* pSrc, int srcStep, float*
                                           ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
                                           ZepBorderType borderType, float borderValue, uint8_t* pBuffer);
 
+/* Filters of any taps, in a row and in a column: kernelSize has their numbers. The first tap is for the pixel
+ * at the left or the top, and the middle of an even number is the one before it. Ask for the sizes of a
+ * specification and of a work buffer (with kernelType zepType32f and one channel), allocate both, let
+ * zepiFilterSeparableInit_32f copy your taps, and filter as often as you like; it works in place too. */
+typedef struct ZepiFilterSeparableSpec ZepiFilterSeparableSpec;
+
+ZEP_API ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernelSize,
+                                                   ZepDataType dataType, ZepDataType kernelType,
+                                                   int numChannels, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterSeparableGetSpecSize(ZepRoiSize kernelSize, ZepDataType kernelType,
+                                                 int numChannels, int32_t* pSpecSize);
+ZEP_API ZepStatus zepiFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
+                                              ZepRoiSize kernelSize, ZepDataType dataType, int numChannels,
+                                              ZepiFilterSeparableSpec* pSpec);
+ZEP_API ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepBorderType borderType, float borderValue,
+                                              const ZepiFilterSeparableSpec* pSpec, uint8_t* pBuffer);
+
+/* Edges, by Canny's method: 255 on them, 0 elsewhere. The sources are the derivatives along the rows and down
+ * the columns; the strength of an edge is the sum of their sizes. Edges above highThresh count, and those
+ * from lowThresh on that are joined to them. */
+ZEP_API ZepStatus zepiCannyGetSize(ZepRoiSize roiSize, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const float* pSrcDy, int srcDyStep,
+                                      uint8_t* pDstEdges, int dstEdgeStep, ZepRoiSize roiSize,
+                                      float lowThresh, float highThresh, uint8_t* pBuffer);
+
+/* The eigenvalues and eigenvectors of the gradients around each pixel: of the 2 x 2 matrix of the means of
+ * dx * dx, dx * dy and dy * dy. A pixel of pDst is six floats: both values, the larger one first, then x and
+ * y of a vector of length 1 for each. All are 0 where the smaller diagonal element or the determinant is
+ * below a thousandth of the larger element. kernelKind: 0 Sobel, 1 Scharr, 2 Sobel with x to the left;
+ * derivSize (Scharr: 3) and meanSize are 3 or 5. The edges of the image are repeated. */
+ZEP_API ZepStatus zepiEigenValsVecsGetBufferSize_32f_C1R(ZepRoiSize roiSize, int derivSize, int meanSize,
+                                                         int32_t* pBufferSize);
+ZEP_API ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                            ZepRoiSize roiSize, int kernelKind, int derivSize, int meanSize,
+                                            uint8_t* pBuffer);
+
 /* ---- Signals */
 
 /* Each element to the power of val; pDst may be pSrc. The result is a warning where an element has no power:

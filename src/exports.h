@@ -19,6 +19,8 @@
   X(zepiAdd_8u_C1IRSfs) \
   X(zepiAdd_8u_C1RSfs) \
   X(zepiBinToGray_1u8u_C1R) \
+  X(zepiCannyGetSize) \
+  X(zepiCanny_32f8u_C1R) \
   X(zepiCompareC_32f_C1R) \
   X(zepiConvert_16s16u_C1Rs) \
   X(zepiConvert_16u32f_C1R) \
@@ -45,6 +47,12 @@
   X(zepiFilterBoxBorder_32f_C1R) \
   X(zepiFilterBoxBorder_8u_C1R) \
   X(zepiFilterBox_64f_C1R) \
+  X(zepiEigenValsVecsGetBufferSize_32f_C1R) \
+  X(zepiEigenValsVecs_32f_C1R) \
+  X(zepiFilterSeparableGetBufferSize) \
+  X(zepiFilterSeparableGetSpecSize) \
+  X(zepiFilterSeparableInit_32f) \
+  X(zepiFilterSeparable_32f_C1R) \
   X(zepiFilterSobelGetBufferSize) \
   X(zepiFilterSobelHorizBorderGetBufferSize) \
   X(zepiFilterSobelHorizBorder_32f_C1R) \
