@@ -1,9 +1,19 @@
 /* zep: image and signal primitives that run at the speed of the machine.
  *
- * Every operation works on memory of the caller and returns a status: 0, a warning above 0 or an
- * error below 0. An image is a pointer to its first pixel, the distance in bytes from one row to the
- * next (its step) and a size in pixels. Names end in the element types and in tags: C1 one channel,
- * R a region of an image, I in place, M under a mask, Sfs the result is scaled by 2^-scaleFactor. */
+ * Every operation works on memory of the caller and returns a status: 0 for done, an error below 0, or a
+ * warning above 0.
+ *
+ * An image is a pointer to its first pixel, a size in pixels and a step: the distance in BYTES from one row
+ * to the next, (int)(width * sizeof *image) when nothing lies between the rows. A part of an image is a
+ * pointer into it, with the step of the whole. Most functions do not notice a step that is too short.
+ * Negative steps (rows from the bottom up) work wherever the status is not zepStsStepErr.
+ *
+ * Source and destination may be the same image (same pointer, same step) unless a comment says otherwise. If
+ * they overlap in any other way the result is a mixture, without an error. All functions may run in several
+ * threads at once; each thread needs work buffers of its own.
+ *
+ * Names end in the element types and in tags: C1 one channel, R a region of an image, I in place, M under a
+ * mask, Sfs the result is scaled by 2^-scaleFactor. */
 #ifndef ZEP_H
 #define ZEP_H
 
@@ -16,7 +26,7 @@ extern "C" {
 /* ---- The library itself */
 
 /* Chooses the variant for this processor. Runs by itself when the library is loaded; call it to learn its
- * opinion of the processor, a warning at the worst. */
+ * opinion of the processor, a warning at the worst: everything works all the same. */
 ZEP_API ZepStatus zepInit(void);
 
 /* The text of a status, such as "zepStsNoErr: No errors". Never null. */
@@ -26,10 +36,12 @@ ZEP_API const char* zepGetStatusString(ZepStatus code);
 ZEP_API const ZepLibVersion* zepiGetLibVersion(void);
 ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
 
-/* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. */
+/* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. Everything
+ * works all the same. */
 ZEP_API ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte);
 
-/* Memory that begins at a multiple of 64 bytes, or null. zepFree and zepsFree release either. */
+/* Memory that begins at a multiple of 64 bytes, or null, as for 2 GiB and more; any other memory will do as
+ * well. zepMalloc counts bytes, the others elements. zepFree and zepsFree release either. */
 ZEP_API void* zepMalloc(int32_t length);
 ZEP_API void zepFree(void* pointer);
 ZEP_API uint8_t* zepsMalloc_8u(int32_t len);
@@ -38,7 +50,8 @@ ZEP_API float* zepsMalloc_32f(int32_t len);
 ZEP_API ZepComplex32f* zepsMalloc_32fc(int32_t len);
 ZEP_API void zepsFree(void* pointer);
 
-/* ---- Copy and set; with M only the pixels whose mask byte is not zero */
+/* ---- Copy and set; with M only the pixels whose mask byte is not zero (others beside them may be rewritten
+ * with their old value) */
 
 ZEP_API ZepStatus zepiCopy_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
                                   ZepRoiSize roiSize);
@@ -63,20 +76,19 @@ ZEP_API ZepStatus zepsSet_32f(float val, float* pDst, int len);
 
 /* ---- Mirror and transpose
  *
- * Flips: 0 upside down, 1 left to right, 2 both, 3 about the main diagonal, 4 about the other one (3 and 4
- * not in place). The size is that of the destination when mirrored, that of the source when transposed; a
- * square image may be transposed in place. */
+ * Diagonal flips do not work in place. The size is that of the destination when mirrored, that of the source
+ * when transposed; a square image may be transposed in place. */
 
 ZEP_API ZepStatus zepiMirror_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
-                                    ZepRoiSize roiSize, int flip);
+                                    ZepRoiSize roiSize, ZepFlip flip);
 ZEP_API ZepStatus zepiMirror_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
-                                     ZepRoiSize roiSize, int flip);
+                                     ZepRoiSize roiSize, ZepFlip flip);
 ZEP_API ZepStatus zepiMirror_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
-                                     ZepRoiSize roiSize, int flip);
+                                     ZepRoiSize roiSize, ZepFlip flip);
 
-ZEP_API ZepStatus zepiMirror_8u_C1IR(uint8_t* pImage, int imageStep, ZepRoiSize roiSize, int flip);
-ZEP_API ZepStatus zepiMirror_16u_C1IR(uint16_t* pImage, int imageStep, ZepRoiSize roiSize, int flip);
-ZEP_API ZepStatus zepiMirror_32f_C1IR(float* pImage, int imageStep, ZepRoiSize roiSize, int flip);
+ZEP_API ZepStatus zepiMirror_8u_C1IR(uint8_t* pImage, int imageStep, ZepRoiSize roiSize, ZepFlip flip);
+ZEP_API ZepStatus zepiMirror_16u_C1IR(uint16_t* pImage, int imageStep, ZepRoiSize roiSize, ZepFlip flip);
+ZEP_API ZepStatus zepiMirror_32f_C1IR(float* pImage, int imageStep, ZepRoiSize roiSize, ZepFlip flip);
 
 ZEP_API ZepStatus zepiTranspose_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
                                        ZepRoiSize roiSize);
@@ -112,8 +124,16 @@ ZEP_API ZepStatus zepsConvert_32f16u_Sfs(const float* pSrc, uint16_t* pDst, int 
 
 /* ---- Arithmetic
  *
- * C: with a constant. The first image is subtracted from the second, or divides it; a constant is subtracted
- * from the image, or divides it. Sfs: the exact result is divided by 2^scaleFactor, rounded and saturated. */
+ * C: with a constant. Sfs: the exact result is divided by 2^scaleFactor (multiplied, if that is negative),
+ * rounded to the nearest number, ties to the even one, and saturated. zepiAddC_16u_C1RSfs of 0 with
+ * scaleFactor 4, then zepiConvert_16u8u_C1R, turns 12 bits into 8.
+ *
+ *            8u    16u   32f
+ *   Add Sub  yes   yes   yes   with images and constants
+ *   Mul      C     I     yes
+ *   Div                  yes
+ *   Sqr Sqrt             I
+ *   Xor            C            */
 
 ZEP_API ZepStatus zepiAdd_8u_C1RSfs(const uint8_t* pSrc1, int src1Step, const uint8_t* pSrc2, int src2Step,
                                     uint8_t* pDst, int dstStep, ZepRoiSize roiSize, int scaleFactor);
@@ -139,6 +159,7 @@ ZEP_API ZepStatus zepiAddC_32f_C1R(const float* pSrc, int srcStep, float value, 
                                    ZepRoiSize roiSize);
 ZEP_API ZepStatus zepiAddC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
 
+/* pDst = pSrc2 - pSrc1; in place pSrcDst = pSrcDst - pSrc; C: the image - value */
 ZEP_API ZepStatus zepiSub_8u_C1RSfs(const uint8_t* pSrc1, int src1Step, const uint8_t* pSrc2, int src2Step,
                                     uint8_t* pDst, int dstStep, ZepRoiSize roiSize, int scaleFactor);
 ZEP_API ZepStatus zepiSub_8u_C1IRSfs(const uint8_t* pSrc, int srcStep, uint8_t* pSrcDst, int srcDstStep,
@@ -175,6 +196,7 @@ ZEP_API ZepStatus zepiMulC_32f_C1R(const float* pSrc, int srcStep, float value, 
                                    ZepRoiSize roiSize);
 ZEP_API ZepStatus zepiMulC_32f_C1IR(float value, float* pSrcDst, int srcDstStep, ZepRoiSize roiSize);
 
+/* pDst = pSrc2 / pSrc1; in place pSrcDst = pSrcDst / pSrc; C: the image / value */
 ZEP_API ZepStatus zepiDiv_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, int src2Step,
                                   float* pDst, int dstStep, ZepRoiSize roiSize);
 ZEP_API ZepStatus zepiDiv_32f_C1IR(const float* pSrc, int srcStep, float* pSrcDst, int srcDstStep,
@@ -247,14 +269,18 @@ ZEP_API ZepStatus zepiMean_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize ro
                                    ZepAccuracyHint hint);
 ZEP_API ZepStatus zepiMean_StdDev_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, double* pMean,
                                           double* pStdDev);
+
+/* The image must hold no NaN. */
 ZEP_API ZepStatus zepiMin_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMin);
 ZEP_API ZepStatus zepiMax_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMax);
 ZEP_API ZepStatus zepiMinMax_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMin,
                                      float* pMax);
 
-/* Moments: sums of pixel * x^p * y^q for p + q <= 3. The state is memory of 400 bytes whose first 32-bit
- * number is 33 and whose others are 0. zepiGetSpatialMoment_64f counts x and y from an origin that lies
- * roiOffset before the region. */
+/* Moments: sums of pixel * x^p * y^q for p + q <= 3. zepiGetSpatialMoment_64f counts x and y from an origin
+ * that lies roiOffset before the region.
+ *
+ *   int32_t state[100] = {33};
+ *   zepiMoments64f_32f_C1R(image, step, size, (ZepiMomentState_64f*)state); */
 typedef struct ZepiMomentState_64f ZepiMomentState_64f;
 
 ZEP_API ZepStatus zepiMoments64f_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize,
@@ -262,10 +288,24 @@ ZEP_API ZepStatus zepiMoments64f_32f_C1R(const float* pSrc, int srcStep, ZepRoiS
 ZEP_API ZepStatus zepiGetSpatialMoment_64f(const ZepiMomentState_64f* pState, int xOrder, int yOrder,
                                            int channel, ZepPoint roiOffset, double* pValue);
 
-/* Histograms. Ask for the sizes of a specification and of a work buffer, allocate both, let
- * zepiHistogramUniformInit write the specification, and count with it as often as you like. n levels bound
- * n - 1 bins: bin i counts the pixels from level i on that are below level i + 1. A specification holds
- * addresses of its own: it works only where it was written. */
+/* Histograms. n levels bound n - 1 bins: bin i counts the pixels from level i on that are below level i + 1.
+ * Pixels below the first level, or at or above the last one, are not counted. For floats the buffer size is
+ * 0, and pBuffer may be null. `reserved` is not read. A specification holds addresses of its own: it works
+ * only where it was written, as often as you like.
+ *
+ *   int32_t levels = 257, specSize, bufferSize;     // 256 bins
+ *   float from = 0, to = 65536;                     // the first value beyond the last bin
+ *   uint32_t bins[256];
+ *   zepiHistogramGetBufferSize(zepType16u, size, &levels, 1, 0, &specSize, &bufferSize);
+ *   ZepiHistogramSpec* spec = malloc(specSize);
+ *   uint8_t* buffer = malloc(bufferSize);
+ *   zepiHistogramUniformInit(zepType16u, &from, &to, &levels, 1, spec);
+ *   zepiHistogram_16u_C1R(image, step, size, bins, spec, buffer);
+ *
+ * zepiHistogramGetLevels copies the levels into arrays of yours, one for each channel:
+ *
+ *   float bounds[257], *p = bounds;
+ *   zepiHistogramGetLevels(spec, &p); */
 typedef struct ZepiHistogramSpec ZepiHistogramSpec;
 
 ZEP_API ZepStatus zepiHistogramGetBufferSize(ZepDataType dataType, ZepRoiSize roiSize, const int32_t* nLevels,

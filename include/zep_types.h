@@ -16,24 +16,63 @@
 
 typedef int32_t ZepStatus;
 enum {
+  zepStsNoErr = 0, /* done */
+
+  /* Refused: nothing was done. */
+  zepStsNullPtrErr = -8,           /* a pointer is null */
+  zepStsSizeErr = -6,              /* a width, height or length below 1, or sizes that do not go together */
+  zepStsStepErr = -16,             /* a step that this function refuses */
+  zepStsNotEvenStepErr = -108,     /* a step that is no whole number of pixels */
+  zepStsExceededSizeErr = -232,    /* so large that no buffer could hold what is needed */
+  zepStsBadArgErr = -5,            /* an argument that means nothing here; memory that is no specification */
+  zepStsDataTypeErr = -59,         /* a type of pixels that this function does not know */
+  zepStsNumChannelsErr = -53,      /* a number of channels that it does not know */
+  zepStsChannelErr = -47,          /* the same, from other functions */
+  zepStsBorderErr = -225,          /* a border that it does not know */
+  zepStsMaskSizeErr = -33,         /* a mask that it does not know */
+  zepStsAnchorErr = -34,           /* an anchor outside of the mask */
+  zepStsContextMatchErr = -13,     /* memory that is no specification, or one for another function */
+  zepStsNotSupportedModeErr = -14, /* arguments that do not go together */
+  zepStsRoundModeNotSupportedErr = -213, /* a way of rounding that it does not know */
+  zepStsRangeErr = -7,                   /* a lower bound that is not below the upper one */
+  zepStsThresholdErr = -19,              /* the same, of thresholds */
+  zepStsMirrorFlipErr = -22,             /* no flip */
+  zepStsHistoNofLevelsErr = -107,        /* fewer than two levels, or too many */
+  zepStsMoment00ZeroErr = -21,           /* no mass */
+  zepStsNoiseRangeErr = -125,            /* noise that is not between 0 and 1 */
+  zepStsWeightErr = -211,                /* weights that do not go together */
+  zepStsDivByZeroErr = -10,              /* a division by a constant of zero */
+  zepStsFftOrderErr = -17,               /* a length that it cannot transform */
+  zepStsFftFlagErr = -18,                /* no way of scaling */
+
+  /* Done, but look at the results. */
+  zepStsDivByZero = 2,                 /* some results are infinite or not a number */
+  zepStsSqrtNegArg = 3,                /* some roots are not a number */
+  zepStsSingularity = 18,              /* some results are infinite: powers of zero */
+  zepStsDomain = 19,                   /* some results are not a number: powers of negative numbers */
+  zepStsSizeWrn = 48,                  /* some bins of the histogram stay empty */
+  zepStsEvenMedianMaskSize = 5,        /* an even side of a mask was taken one smaller */
+  zepStsEvenMedianWeight = 39,         /* an even weight was taken one larger */
+  zepStsAccurateModeNotSupported = 52, /* the faster way was taken */
+  zepStsNonTavikCpu = 20,              /* zepInit: another maker's processor; everything works all the same */
+  zepStsNotSupportedCpu = 36,          /* zepGetMaxCacheSizeB: the same */
+  zepStsUnknownCacheSize = 37,         /* zepGetMaxCacheSizeB: the processor does not tell */
+
+  /* The others. zepGetStatusString() has a text for each. */
   zepStsCpuNotSupportedErr = -9999,
   zepStsInplaceModeNotSupportedErr = -9998,
   zepStsIIRIIRLengthErr = -234,
   zepStsWarpTransformTypeErr = -233,
-  zepStsExceededSizeErr = -232,
   zepStsWarpDirectionErr = -231,
   zepStsFilterTypeErr = -230,
   zepStsNormErr = -229,
   zepStsAlgTypeErr = -228,
   zepStsMisalignedOffsetErr = -227,
-  zepStsBorderErr = -225,
   zepStsDitherTypeErr = -224,
   zepStsLoadDynErr = -221,
   zepStsUnknownStatusCodeErr = -216,
   zepStsLzoBrokenStreamErr = -214,
-  zepStsRoundModeNotSupportedErr = -213,
   zepStsDecimateFractionErr = -212,
-  zepStsWeightErr = -211,
   zepStsQualityIndexErr = -210,
   zepStsIIRPassbandRippleErr = -209,
   zepStsFilterFrequencyErr = -208,
@@ -54,23 +93,17 @@ enum {
   zepStsRegExpChClassErr = -184,
   zepStsRegExpMetaChErr = -183,
   zepStsStrideMatrixErr = -182,
-  zepStsNoiseRangeErr = -125,
-  zepStsNotEvenStepErr = -108,
-  zepStsHistoNofLevelsErr = -107,
   zepStsLUTNofLevelsErr = -106,
   zepStsChannelOrderErr = -60,
-  zepStsDataTypeErr = -59,
   zepStsQuadErr = -58,
   zepStsRectErr = -57,
   zepStsCoeffErr = -56,
   zepStsNoiseValErr = -55,
   zepStsDitherLevelsErr = -54,
-  zepStsNumChannelsErr = -53,
   zepStsCOIErr = -52,
   zepStsDivisorErr = -51,
   zepStsAlphaTypeErr = -50,
   zepStsGammaRangeErr = -49,
-  zepStsChannelErr = -47,
   zepStsToneMagnErr = -46,
   zepStsToneFreqErr = -45,
   zepStsTonePhaseErr = -44,
@@ -83,8 +116,6 @@ enum {
   zepStsStrideErr = -37,
   zepStsEpsValErr = -36,
   zepStsWtOffsetErr = -35,
-  zepStsAnchorErr = -34,
-  zepStsMaskSizeErr = -33,
   zepStsShiftErr = -32,
   zepStsSampleFactorErr = -31,
   zepStsSamplePhaseErr = -30,
@@ -95,40 +126,20 @@ enum {
   zepStsIIROrderErr = -25,
   zepStsResizeFactorErr = -24,
   zepStsInterpolationErr = -23,
-  zepStsMirrorFlipErr = -22,
-  zepStsMoment00ZeroErr = -21,
   zepStsThreshNegLevelErr = -20,
-  zepStsThresholdErr = -19,
-  zepStsFftFlagErr = -18,
-  zepStsFftOrderErr = -17,
-  zepStsStepErr = -16,
   zepStsLengthErr = -15,
-  zepStsNotSupportedModeErr = -14,
-  zepStsContextMatchErr = -13,
   zepStsScaleRangeErr = -12,
   zepStsOutOfRangeErr = -11,
-  zepStsDivByZeroErr = -10,
   zepStsMemAllocErr = -9,
-  zepStsNullPtrErr = -8,
-  zepStsRangeErr = -7,
-  zepStsSizeErr = -6,
-  zepStsBadArgErr = -5,
   zepStsNoMemErr = -4,
   zepStsErr = -2,
-  zepStsNoErr = 0,
   zepStsNoOperation = 1,
-  zepStsDivByZero = 2,
-  zepStsSqrtNegArg = 3,
   zepStsInvZero = 4,
-  zepStsEvenMedianMaskSize = 5,
   zepStsLnZeroArg = 7,
   zepStsLnNegArg = 8,
   zepStsNanArg = 9,
   zepStsOverflow = 12,
   zepStsUnderflow = 17,
-  zepStsSingularity = 18,
-  zepStsDomain = 19,
-  zepStsNonTavikCpu = 20,
   zepStsCpuMismatch = 21,
   zepStsOvermuchStrings = 26,
   zepStsOverlongString = 27,
@@ -138,19 +149,14 @@ enum {
   zepStsSrcSizeLessExpected = 32,
   zepStsDstSizeLessExpected = 33,
   zepStsDoubleSize = 35,
-  zepStsNotSupportedCpu = 36,
-  zepStsUnknownCacheSize = 37,
   zepStsSymKernelExpected = 38,
-  zepStsEvenMedianWeight = 39,
   zepStsWrongIntersectVOI = 40,
   zepStsWaterfall = 43,
   zepStsNoAntialiasing = 46,
   zepStsRepetitiveSrcData = 47,
-  zepStsSizeWrn = 48,
   zepStsFeatureNotSupported = 49,
   zepStsUnknownFeature = 50,
-  zepStsFeaturesCombination = 51,
-  zepStsAccurateModeNotSupported = 52
+  zepStsFeaturesCombination = 51
 };
 
 typedef struct {
@@ -161,13 +167,21 @@ typedef struct {
 typedef int32_t ZepCompareOp;
 enum { zepLess, zepLessOrEqual, zepEqual, zepGreaterOrEqual, zepGreater };
 
-/* How floats are added: in floats, or in doubles, which takes longer. */
+/* How floats are added. Take zepAccurate: zepFast adds in floats, up to 1.5 times as fast on small images,
+ * but on large ones the sum may be off by some thousandths. */
 typedef int32_t ZepAccuracyHint;
 enum { zepFast, zepAccurate = 2 };
 
-/* How floats become integers; ties of the last one go away from zero, as with every other number. */
+/* How floats become integers. */
 typedef int32_t ZepRoundMode;
-enum { zepTowardZero, zepToNearestEven, zepToNearest };
+enum {
+  zepTowardZero,    /* 1.5 -> 1, 2.5 -> 2 */
+  zepToNearestEven, /* 1.5 -> 2, 2.5 -> 2 */
+  zepToNearest      /* 1.5 -> 2, 2.5 -> 3 */
+};
+
+typedef int32_t ZepFlip;
+enum { zepUpsideDown, zepLeftToRight, zepHalfTurn, zepMainDiagonal, zepOtherDiagonal };
 
 typedef struct {
   int32_t x, y;
@@ -196,7 +210,7 @@ typedef struct {
 
 typedef struct {
   int32_t major, minor, majorBuild, build;
-  char targetCpu[4];
+  char targetCpu[4]; /* the variant that runs, "v0" to "v5" */
   const char *name, *version, *buildDate;
 } ZepLibVersion;
 

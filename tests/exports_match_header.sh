@@ -3,7 +3,7 @@
 # declares, and nothing else.
 header=$1
 shift
-declared=$(grep -oE '\bzep[is]?[A-Z][A-Za-z0-9_]*\(' "$header" | tr -d '(' | sort)
+declared=$(grep -oE '\bzep[is]?[A-Z][A-Za-z0-9_]*\(' "$header" | tr -d '(' | sort -u)
 exported=$("$@" | awk '$2 == "T" {print $3}' | sort)
 [ "$declared" = "$exported" ] && exit
 echo "in only one of them:"

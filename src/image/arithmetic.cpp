@@ -28,8 +28,8 @@ static ZepStatus withConstant(const T* src, int srcStep, T value, T* dst, int ds
   const Image<const T> source{src, srcStep};
   const Image<T> result{dst, dstStep};
   const bool isInPlace = src == dst && srcStep == dstStep;
-  if (scaleFactor > Op::template kLastScale<T>)
-    fillImage(size, T(0), result);
+  if (const int only = Op::onlyResult(value, scaleFactor); only != kManyResults)
+    fillImage(size, T(only), result);
   else if (scaleFactor != 0 || value != Op::kNeutral)
     atScale<Op, T>(scaleFactor, [&](auto kernel) {
       mapImage(

@@ -34,12 +34,19 @@ ZEP_INLINE Vec<u16, N> shiftSaturated(Vec<u16, N> x, int shift) {
 }
 
 // ---- Operations. saturated() is the result at scale 0. scaledDown() runs the kernel for scale factors from
-// 1 to kLastScale, beyond which every result is 0. A constant kNeutral changes nothing.
+// 1 to kLastScale, beyond which every result is 0. A constant kNeutral changes nothing; onlyResult() is what
+// every pixel becomes with a constant, or kManyResults where that depends on the pixel.
+inline constexpr int kManyResults = -1;
 
 struct Add {
   static constexpr int kNeutral = 0;
   template <class T>
   static constexpr int kLastScale = 8 * sizeof(T) + 1;
+  template <class T>
+  static int onlyResult(T value, int scale) {
+    if (scale > kLastScale<T>) return 0;
+    return value && scale <= -8 * int(sizeof(T)) ? T(-1) : kManyResults;
+  }
 
   template <class V>
   ZEP_INLINE static V saturated(V first, V second) {
@@ -66,6 +73,10 @@ struct Subtract {
   static constexpr int kNeutral = 0;
   template <class T>
   static constexpr int kLastScale = 8 * sizeof(T);
+  template <class T>
+  static int onlyResult(T, int scale) {
+    return scale > kLastScale<T> ? 0 : kManyResults;
+  }
 
   template <class V>
   ZEP_INLINE static V saturated(V first, V second) {
@@ -84,6 +95,10 @@ struct Multiply {
   static constexpr int kNeutral = 1;
   template <class T>
   static constexpr int kLastScale = 16 * sizeof(T);
+  template <class T>
+  static int onlyResult(T value, int scale) {
+    return scale > kLastScale<T> || value == 0 ? 0 : kManyResults;
+  }
 
   template <int N>
   ZEP_INLINE static Vec<float, N> saturated(Vec<float, N> first, Vec<float, N> second) {

@@ -213,7 +213,7 @@ class FloatBins {
     if (holds(guess, x)) return guess;
     int i = 0;
     for (int left = count, half; (half = left / 2); left -= half)
-      if (x >= levels[i + half].value) i += half;
+      if (!(x < levels[i + half].value)) i += half;  // levels above minus infinity are not numbers
     return i;
   }
 
@@ -230,7 +230,7 @@ static void countPrecisely(std::ptrdiff_t n, const float* row, const FloatBins& 
     float pixel[at.kCount];
     s32 level[at.kCount];
     store(pixel, pixels);
-    store(level, round(bins.place(pixels)));
+    store(level, truncate(bins.place(pixels) + 0.5f));  // either level will do halfway
     const u64 inside = laneBits(isInside);
     for (int i = 0; i < at.kCount; ++i) {
       const int bin = level[i] - (pixel[i] < bins.levels[level[i]].value);

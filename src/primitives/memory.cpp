@@ -51,22 +51,39 @@ ZepStatus zepiSet_32f_C1R(float value, float* pDst, int dstStep, ZepRoiSize roiS
 }
 ZepStatus zepsSet_32f(float val, float* pDst, int len) { return set(val, pDst, 0, {len, 1}); }
 
-// ---- Under a mask: pixels whose mask byte is not zero. The others get their own value again.
+// ---- Under a mask: pixels whose mask byte is not zero
 
-// Which pixels are selected, as lanes of their width.
-template <class T, int N>
-static auto selected(Vec<u8, N> mask) {
-  return convert<BitsOf<T>>(mask) != 0;
+// Calls f(at) for all elements of a row of n, N at a time; the last ones may come twice.
+template <int N, class F>
+ZEP_INLINE void forGroups(std::ptrdiff_t n, F f) {
+  if (n < N) return f(Rest<N>{0, int(n)});
+#pragma GCC unroll 4
+  for (std::ptrdiff_t i = 0; i < n - N; i += N) f(Whole<N>{i});
+  f(Whole<N>{n - N});
+}
+
+// Replaces the selected pixels by what pixelsOf(y) gives at their places. Groups of which none is selected
+// are not touched, nor is their source: it may be memory that only others can use.
+template <class T, class F>
+[[gnu::flatten]] static void replaceSelected(Size size, F pixelsOf, Image<T> dst, Image<const u8> mask) {
+  constexpr int kGroup = kLanes<T> < 16 ? 16 : kLanes<T>;  // a register of the mask at least
+  for (std::ptrdiff_t y = 0; y < size.height; ++y)
+    forGroups<kGroup>(size.width, [pixels = pixelsOf(y), to = dst.row(y), chosen = mask.row(y)](auto at) {
+      const auto isSelected = at(chosen) != 0;
+      if (!any(isSelected)) return;
+      // A load fetches the line early: stores under a mask alone take up to 1.6 times as long.
+      at.put(to, select(convert<T>(at(chosen)) != 0, pixels(at), inRegister(at(to))));
+    });
 }
 
 template <class T>
 static ZepStatus setMasked(T value, T* dst, int dstStep, ZepRoiSize size, const u8* mask, int maskStep) {
   if (const ZepStatus error = checkImages(size, dst, mask)) return error;
-  const auto pixel = bitsOf(value);
   const auto image = bitsOf(Image<T>{dst, dstStep});
-  mapImage(
-      size, [=](auto old, auto chosen) { return select(selected<T>(chosen), pixel, old); }, image, image,
-      Image<const u8>{mask, maskStep});
+  const Image<const u8> chosen{mask, maskStep};
+  const auto pixels = [pixel = bitsOf(value)](auto at) { return Vec<BitsOf<T>, at.kCount>(pixel); };
+  replaceSelected(
+      passOver(size, image, chosen).size, [=](std::ptrdiff_t) { return pixels; }, image, chosen);
   return zepStsNoErr;
 }
 
@@ -86,10 +103,11 @@ ZepStatus zepiSet_32f_C1MR(float value, float* pDst, int dstStep, ZepRoiSize roi
 ZepStatus zepiCopy_32f_C1MR(const float* pSrc, int srcStep, float* pDst, int dstStep, ZepRoiSize roiSize,
                             const u8* pMask, int maskStep) {
   if (const ZepStatus error = checkImages(roiSize, pSrc, pDst, pMask)) return error;
-  const auto image = bitsOf(Image<float>{pDst, dstStep});
-  mapImage(
-      roiSize, [](auto old, auto pixel, auto chosen) { return select(selected<float>(chosen), pixel, old); },
-      image, image, bitsOf(Image<const float>{pSrc, srcStep}), Image<const u8>{pMask, maskStep});
+  const auto dst = bitsOf(Image<float>{pDst, dstStep});
+  const auto src = bitsOf(Image<const float>{pSrc, srcStep});
+  const Image<const u8> mask{pMask, maskStep};
+  const auto pixelsOf = [=](std::ptrdiff_t y) { return [row = src.row(y)](auto at) { return at(row); }; };
+  replaceSelected(passOver(roiSize, dst, src, mask).size, pixelsOf, dst, mask);
   return zepStsNoErr;
 }
 

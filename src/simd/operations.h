@@ -145,11 +145,10 @@ ZEP_INLINE double multiplyAdd(double a, double b, double c) {
   return kVariant >= 4 ? __builtin_fma(a, b, c) : a * b + c;
 }
 
-// The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,
-// which takes half the time of the exact instruction.
+// The processor's estimate of 1 / sqrt(x), for positive normal numbers: about 12 bits.
 template <int N>
-ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
-  const auto estimate = each<Vec<float, N>>(
+ZEP_INLINE Vec<float, N> estimatedReciprocalRoot(Vec<float, N> x) {
+  return each<Vec<float, N>>(
       [](auto r) {
         if constexpr (sizeof(r) == 64) {
           return _mm512_rsqrt14_ps(r);
@@ -158,6 +157,13 @@ ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
         }
       },
       x);
+}
+
+// The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,
+// which takes half the time of the exact instruction.
+template <int N>
+ZEP_INLINE Vec<float, N> refinedRoot(Vec<float, N> x) {
+  const auto estimate = estimatedReciprocalRoot(x);
   if constexpr (kVariant >= 4) {
     const auto error = fma(-estimate, estimate * x, 1);
     return x * fma(fma(error, 0.375f, 0.5f), estimate * error, estimate);

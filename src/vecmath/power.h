@@ -52,7 +52,7 @@ ZepStatus powerOfElement(float x, double exponent, float& result);
 template <int N>
 ZEP_INLINE Mask<float, N> hasFormula(Vec<float, N> x, double exponent) {
   const float least = exponent - exponent == 0 ? kLeastNormal : kInfinity;
-  return (x >= least) & (x <= kGreatest);
+  return (x >= least) & (x < kGreatest);
 }
 
 struct Power {
@@ -126,11 +126,13 @@ struct SquareRoot {
   ZepStatus finish(float, float&) const { return zepStsDomain; }
 };
 
-// The root halves the error of the reciprocal, as long as that is a normal number.
 struct ReciprocalRoot {
   template <int N>
   ZEP_INLINE Result<Vec<float, N>> operator()(Vec<float, N> x) const {
-    return {sqrt(1 / x), (x >= kLeastNormal) & (x <= 1 / kLeastNormal)};
+    const auto root = as<float>(as<u32>(estimatedReciprocalRoot(x)) & 0xFFFF8000);  // its square is exact
+    const auto off = multiplyAdd(root * root, x, -1);
+    const auto series = off * polynomial(off, -0.5f, 0.375f, -0.3125f);
+    return {multiplyAdd(root, series, root), (x >= kLeastNormal) & (x <= 1 / kLeastNormal)};
   }
   ZepStatus finish(float x, float& result) const {
     result = float(1 / __builtin_sqrt(double(x)));
@@ -155,10 +157,15 @@ struct ThreeHalves {
 
 template <Accuracy kAccuracy>
 ZepStatus raiseElements(const float* src, float exponent, float* dst, int len) {
+  // For a caller who takes denormal numbers for zero: they raise to the same powers as the least normal one.
+  const u32 size = __builtin_bit_cast(u32, exponent) & 0x7FFFFFFF;
+  if (size != 0 && size < 0x800000) exponent = __builtin_copysignf(kLeastNormal, exponent);
+
   const auto map = [=](auto kernel) { return mapElements(kernel, dst, len, src); };
   if (exponent == 0) {
     if (const ZepStatus error = checkElements(len, src, dst)) return error;
     fillImage({len, 1}, 1.f, Image<float>{dst, 0});
+    forgetExceptions();
     return zepStsNoErr;
   }
   if (exponent == 1) return map([](auto x) { return x; });

@@ -5,6 +5,7 @@
 #include <climits>
 #include <cmath>
 
+#include "support/guarded.h"
 #include "support/pictures.h"
 #include "zep.h"
 
@@ -103,6 +104,16 @@ void testScaled(const Operation<T>& operation) {
 TEST(Arithmetic, ScalesIntegersExactly) {
   for (const auto& operation : k8u) testScaled(operation);
   for (const auto& operation : k16u) testScaled(operation);
+}
+
+TEST(Arithmetic, ReadsNoSourceThatDoesNotMatter) {
+  const Guarded<uint8_t> source(1, 1, Edge::left);
+  uint8_t* const unreadable = source.data - 2;
+  uint8_t results[2];
+  EXPECT_EQ(zepiAddC_8u_C1RSfs(unreadable, 0, 1, results, 0, {2, 1}, -8), zepStsNoErr);
+  EXPECT_EQ(results[0] + results[1], 510);
+  EXPECT_EQ(zepiMulC_8u_C1RSfs(unreadable, 0, 0, results, 0, {2, 1}, -3), zepStsNoErr);
+  EXPECT_EQ(results[0] + results[1], 0);
 }
 
 // Every product of the highest numbers, whose sums with a half no longer fit 32 bits.

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "core/dispatch.h"
+#include "core/floating_point.h"
 #include "support/pictures.h"
 #include "zep.h"
 
@@ -133,6 +134,28 @@ TEST(Histogram, SpacesLevelsEvenly) {
   EXPECT_EQ(bytes.levels[1] + bytes.levels[2] + bytes.levels[256], 256);
   EXPECT_EQ(Bins(zepType16s, -0.9f, 3, 4).levels, (std::vector<float>{0, 0, 1, 3}));
   EXPECT_EQ(Bins(zepType16u, -INFINITY, NAN, 2).levels, (std::vector<float>{-2147483648.f, -2147483648.f}));
+}
+
+// With rounding up, the pixel next to the upper bound would count behind the last bin.
+TEST(Histogram, CountsFloatsWhateverTheCallersRounding) {
+  Bins narrow(zepType32f, -1, -0.3f, 4), tenths(zepType32f, 0, 1, 11);
+  Picture<float> last(1, 1), levels(11, 1);
+  last.set(0, 0, std::nextafter(-0.3f, -1.f));
+  levels.draw([&](int x, int) { return tenths.levels[x]; });
+  for (std::uint32_t rounding : {0x2000, 0x4000, 0x6000}) {
+    zep::loadMxcsr(zep::kDefaultMxcsr | rounding);
+    const std::vector<uint32_t> one = narrow.count(last), each = tenths.count(levels);
+    zep::loadMxcsr(zep::kDefaultMxcsr);
+    EXPECT_EQ(one, (std::vector<uint32_t>{0, 0, 1, 7})) << rounding;
+    EXPECT_EQ(each, (std::vector<uint32_t>{1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 7})) << rounding;
+  }
+}
+
+TEST(Histogram, CountsFloatsFromMinusInfinityOn) {
+  Picture<float> image(2, 1);
+  image.draw([](int x, int) { return x ? -1e30f : 4.f; });
+  Bins bins(zepType32f, -INFINITY, 5, 3);
+  EXPECT_EQ(bins.count(image), (std::vector<uint32_t>{0, 2, 7}));  // no other level is a number
 }
 
 TEST(Histogram, TellsSizes) {

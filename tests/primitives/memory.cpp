@@ -108,6 +108,19 @@ TEST(Memory, CopiesUnderAMask) {
   }
 }
 
+// The first half of the row lies in an unreadable page.
+TEST(Memory, TouchesNothingWhereTheMaskIsEmpty) {
+  const Guarded<float> image(64, 1, Edge::left), source(64, 1, Edge::left);
+  uint8_t mask[128] = {};
+  mask[64] = mask[127] = 1;
+  source[0][0] = source[0][63] = 5;
+  EXPECT_EQ(zepiCopy_32f_C1MR(source[0] - 64, 0, image[0] - 64, 0, {128, 1}, mask, 0), zepStsNoErr);
+  EXPECT_EQ(image[0][0] + image[0][62] + image[0][63], 10);
+  mask[64] = 0;
+  EXPECT_EQ(zepiSet_32f_C1MR(7, image[0] - 64, 0, {128, 1}, mask, 0), zepStsNoErr);
+  EXPECT_EQ(image[0][0] + image[0][62] + image[0][63], 12);
+}
+
 TEST(Memory, SetsAVector) {
   float values[5] = {1, 1, 1, 1, 1};
   EXPECT_EQ(zepsSet_32f(-0.f, values, 4), zepStsNoErr);

@@ -130,7 +130,8 @@ TEST(Power, ChecksItsArgumentsInOrder) {
 
 TEST(Power, DoesNotDependOnTheCallersSettings) {
   using namespace zep;
-  constexpr std::uint32_t kRoundUp = 0x4000, kFlushToZero = 0x8000, kDenormalFlag = 2, kOverflowFlag = 8;
+  constexpr std::uint32_t kRoundUp = 0x4000, kFlushToZero = 0x8000, kDenormalFlag = 2, kOverflowFlag = 8,
+                          kDenormalsAreZero = 0x40;
   const float x = 3;
   float expected, power;
   zepsPowx_32f_A24(&x, -80.1f, &expected, 1);
@@ -138,12 +139,17 @@ TEST(Power, DoesNotDependOnTheCallersSettings) {
   loadMxcsr(settings);
   zepsPowx_32f_A24(&x, -80.1f, &power, 1);
   const std::uint32_t after = getMxcsr();
+  loadMxcsr(kDefaultMxcsr | kDenormalsAreZero);
+  const float negative = -2;
+  float root;
+  const int status = zepsPowx_32f_A24(&negative, 1e-45f, &root, 1);
   loadMxcsr(kDefaultMxcsr | kOverflowFlag);
-  zepsPowx_32f_A24(&x, 2, &power, 1);
+  zepsPowx_32f_A24(&x, 0, &root, 1);
   const std::uint32_t afterDefaults = getMxcsr();
   loadMxcsr(kDefaultMxcsr);
   EXPECT_EQ(after, settings);
   EXPECT_EQ(afterDefaults, kDefaultMxcsr);
+  EXPECT_EQ(status, zepStsDomain) << "a denormal exponent is not 0";
 }
 
 }  // namespace
