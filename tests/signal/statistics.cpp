@@ -14,7 +14,7 @@ TEST(SignalStatistics, SumsInFloatsOrInDoubles) {
   float sum;
   EXPECT_EQ(zepsSum_32f(signal, 16, &sum, zepFast), zepStsNoErr);
   EXPECT_EQ(sum, 1 + 0x7p-23f);
-  for (const ZepAccuracyHint hint : {0, zepAccurate, -1}) {
+  for (const ZepAccuracyHint hint : {0, int(zepAccurate), -1}) {
     EXPECT_EQ(zepsSum_32f(signal, 16, &sum, hint), zepStsNoErr);
     EXPECT_EQ(sum, 1 + 0x8p-23f);
   }
@@ -44,9 +44,9 @@ TEST(SignalStatistics, AddsInTheSameOrderInAllVariants) {
   alignas(8) const float signal[] = {9, 0x1p53f, 1, 1, 0, -0x1p53f, 1, 1};
   float mean, deviation;
   EXPECT_EQ(zepsMeanStdDev_32f(signal, 8, &mean, &deviation, 0), zepStsNoErr);
-  EXPECT_EQ(mean, 1.5f);
+  EXPECT_EQ(mean, 13 / 8.0f);
   EXPECT_EQ(zepsMeanStdDev_32f(signal + 1, 7, &mean, &deviation, 0), zepStsNoErr);
-  EXPECT_EQ(mean, 3 / 7.0f);
+  EXPECT_EQ(mean, 2 / 7.0f);  // not 4: small numbers are lost beside large ones
 }
 
 TEST(SignalStatistics, RefusesWhatItCannotDo) {

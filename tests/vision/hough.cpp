@@ -135,9 +135,10 @@ TEST(HoughLines, RefuseWhatCannotBe) {
     ZepRhoTheta region[] = {low, high};
     const ZepStatus status = zepiHoughLine_Region_8u32f_C1R(image, step, size, &line, region, capacity,
                                                             &count, delta, threshold, buffer);
-    if (status != zepStsRangeErr)
+    if (status != zepStsRangeErr) {
       EXPECT_EQ(zepiHoughLine_8u32f_C1R(image, step, size, delta, threshold, &line, capacity, &count, buffer),
                 status);
+    }
     return status;
   };
   EXPECT_EQ(zepiHoughLine_8u32f_C1R(image, 0, {4, 4}, {1, 1}, 1, &line, 1, &count, nullptr),

@@ -66,7 +66,7 @@ void spread(Picture<T>& labels, bool atCorners) {
     changes = false;
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < width; ++x)
-        for (const auto [dx, dy] : {std::pair{1, 0}, {0, 1}, {1, 1}, {-1, 1}}) {
+        for (const auto& [dx, dy] : {std::pair{1, 0}, {0, 1}, {1, 1}, {-1, 1}}) {
           const int x2 = x + dx, y2 = y + dy;
           if ((dx && dy && !atCorners) || x2 < 0 || x2 >= width || y2 >= height) continue;
           const T a = labels.get(x, y), b = labels.get(x2, y2);
