@@ -439,8 +439,56 @@ ZEP_API ZepStatus zepiEigenValsVecsGetBufferSize_32f_C1R(ZepRoiSize roiSize, int
 ZEP_API ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                             ZepRoiSize roiSize, int kernelKind, int derivSize, int meanSize,
                                             uint8_t* pBuffer);
+/* ---- Vision */
+
+/* Straight lines through the pixels that are not 0, by the Hough transform. delta says how finely lines are
+ * told apart, as { 1, 0.01745329f } for a pixel and a degree. A line needs more than `threshold` pixels.
+ * pLine has room for maxLineCount lines and gets the strongest ones, the strongest first; pLineCount tells
+ * how many. The second function finds only lines between dstRoi[0] and dstRoi[1], and brings their angles
+ * into 0 .. 3.14159.
+ *
+ *   ZepRhoTheta lines[10], delta = {1, 0.01745329f};
+ *   int32_t bufferSize, count;
+ *   zepiHoughLineGetSize_8u_C1R(size, delta, 10, &bufferSize);
+ *   uint8_t* buffer = malloc(bufferSize);
+ *   zepiHoughLine_8u32f_C1R(edges, step, size, delta, 100, lines, 10, &count, buffer); */
+ZEP_API ZepStatus zepiHoughLineGetSize_8u_C1R(ZepRoiSize roiSize, ZepRhoTheta delta, int maxLineCount,
+                                              int32_t* pBufferSize);
+ZEP_API ZepStatus zepiHoughLine_8u32f_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize,
+                                          ZepRhoTheta delta, int threshold, ZepRhoTheta* pLine,
+                                          int maxLineCount, int32_t* pLineCount, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiHoughLine_Region_8u32f_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize,
+                                                 ZepRhoTheta* pLine, ZepRhoTheta* dstRoi, int maxLineCount,
+                                                 int32_t* pLineCount, ZepRhoTheta delta, int threshold,
+                                                 uint8_t* pBuffer);
+
+/* Numbers the regions of pixels that are not 0: each pixel gets the label of its region. Labels go from
+ * minLabel (at least 1) to maxLabel (at most 254, or 65534), then from minLabel again; pNumber tells how many
+ * regions there are. The buffer needs 7 + 24 * height * ((width + 1) / 2) bytes. */
+ZEP_API ZepStatus zepiLabelMarkers_8u_C1IR(uint8_t* pMarker, int markerStep, ZepRoiSize roiSize, int minLabel,
+                                           int maxLabel, ZepNeighbours neighbours, int32_t* pNumber,
+                                           uint8_t* pBuffer);
+ZEP_API ZepStatus zepiLabelMarkers_16u_C1IR(uint16_t* pMarker, int markerStep, ZepRoiSize roiSize,
+                                            int minLabel, int maxLabel, ZepNeighbours neighbours,
+                                            int32_t* pNumber, uint8_t* pBuffer);
 
 /* ---- Signals */
+
+ZEP_API ZepStatus zepsAddC_32f_I(float val, float* pSrcDst, int len);
+ZEP_API ZepStatus zepsAdd_32f_I(const float* pSrc, float* pSrcDst, int len);
+ZEP_API ZepStatus zepsMulC_32f_I(float val, float* pSrcDst, int len);
+
+/* relOp is zepLess, for elements below the level to become the level, or zepGreater, for those above it. */
+ZEP_API ZepStatus zepsThreshold_32f_I(float* pSrcDst, int len, float level, ZepCompareOp relOp);
+
+/* The deviation is that of a sample: the squares are divided by len - 1. Its hint has no effect. */
+ZEP_API ZepStatus zepsSum_32f(const float* pSrc, int len, float* pSum, ZepAccuracyHint hint);
+ZEP_API ZepStatus zepsMeanStdDev_32f(const float* pSrc, int len, float* pMean, float* pStdDev,
+                                     ZepAccuracyHint hint);
+
+/* Completes the spectrum of a real signal of len elements: from the first len / 2 + 1 numbers to all len. */
+ZEP_API ZepStatus zepsConjCcs_32fc_I(ZepComplex32f* pSrcDst, int len);
+ZEP_API ZepStatus zepsConjCcs_64fc_I(ZepComplex64f* pSrcDst, int len);
 
 /* Each element to the power of val; pDst may be pSrc. The result is a warning where an element has no power:
    zepStsSingularity for a zero, zepStsDomain for a negative number (and for a zero, if val is none of -1 and

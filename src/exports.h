@@ -68,6 +68,11 @@
   X(zepiHistogramUniformInit) \
   X(zepiHistogram_16u_C1R) \
   X(zepiHistogram_32f_C1R) \
+  X(zepiHoughLineGetSize_8u_C1R) \
+  X(zepiHoughLine_8u32f_C1R) \
+  X(zepiHoughLine_Region_8u32f_C1R) \
+  X(zepiLabelMarkers_16u_C1IR) \
+  X(zepiLabelMarkers_8u_C1IR) \
   X(zepiMax_32f_C1R) \
   X(zepiMean_16u_C1R) \
   X(zepiMean_32f_C1R) \
@@ -127,14 +132,22 @@
   X(zepiTranspose_32f_C1R) \
   X(zepiTranspose_8u_C1R) \
   X(zepiXorC_16u_C1R) \
+  X(zepsAddC_32f_I) \
+  X(zepsAdd_32f_I) \
+  X(zepsConjCcs_32fc_I) \
+  X(zepsConjCcs_64fc_I) \
   X(zepsConvert_16u32f) \
   X(zepsConvert_32f16u_Sfs) \
   X(zepsConvert_32f8u_Sfs) \
   X(zepsConvert_8s16s) \
   X(zepsConvert_8u32f) \
   X(zepsGetLibVersion) \
+  X(zepsMeanStdDev_32f) \
+  X(zepsMulC_32f_I) \
   X(zepsPowx_32f_A24) \
-  X(zepsSet_32f)
+  X(zepsSet_32f) \
+  X(zepsSum_32f) \
+  X(zepsThreshold_32f_I)
 // clang-format on
 
 #define ZEP_DECLARE(name) decltype(::name) name;
