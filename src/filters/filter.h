@@ -104,8 +104,30 @@ struct BorderedImage {
   }
   Image<const T> copy(std::ptrdiff_t x, std::ptrdiff_t y, Size part, Workspace& work) const {
     const Image<T> to = work.takeImage<T>(part);
-    for (std::ptrdiff_t i = 0; i < part.height; ++i) copyRow(to.row(i), x, y + i, part.width);
+    if (part.width <= kNarrow)
+      copyNarrow(to, x, y, part);
+    else
+      for (std::ptrdiff_t i = 0; i < part.height; ++i) copyRow(to.row(i), x, y + i, part.width);
     return to;
+  }
+
+ private:
+  static constexpr std::ptrdiff_t kNarrow = 8;
+
+  // For many short rows: finds out only once which pixels they show.
+  void copyNarrow(Image<T> to, std::ptrdiff_t x, std::ptrdiff_t y, Size part) const {
+    std::ptrdiff_t places[kNarrow];
+    for (std::ptrdiff_t i = 0; i < part.width; ++i) places[i] = columns(x + i);
+    for (std::ptrdiff_t i = 0; i < part.height; ++i) {
+      const std::ptrdiff_t place = rows(y + i);
+      if (place == kNoPixel) {
+        repeatPixel(to.row(i), part.width, &value);
+        continue;
+      }
+      const T* const from = image.row(place);
+      for (std::ptrdiff_t j = 0; j < part.width; ++j)
+        __builtin_memcpy(to.row(i) + j, places[j] == kNoPixel ? &value : from + places[j], sizeof(T));
+    }
   }
 };
 
