@@ -79,7 +79,10 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
 template <int kRows, int kGroups, int N, class S, class T>
 ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t width,
                               const Weights<T>& weights) {
-  constexpr int kMany = kRows == 1 ? (Vec<T,N>::kWhole ? 8 : 4) : kVariant >= 5 ? 4 : Vec<T,N>::kWhole ? 3 : 2;
+  constexpr int kMany = kRows == 1          ? (Vec<T, N>::kWhole ? 8 : 4)
+                        : kVariant >= 5     ? 4
+                        : Vec<T, N>::kWhole ? 3
+                                            : 2;
   const auto tile = [&]<int... K>(std::ptrdiff_t x, std::integer_sequence<int, K...>)
       __attribute__((always_inline)) {
     const Whole<N> at[] = {{smallest(x + K * N, width - N)}...};
@@ -91,31 +94,65 @@ ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t w
   for (; x < width; x += 2 * N) tile(x, std::make_integer_sequence<int, 2>());
 }
 
-// Results that are fewer than a vector.
-template <int kRows, int kGroups, int N, class S, class T>
-ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, std::ptrdiff_t width,
-                                const Weights<T>& weights) {
-  const Rest<N> at[] = {{0, int(width)}};
-  correlateTile<kRows, kGroups>(src, dst, weights, at);
+// The first elements of a row some way below: fewer than a vector. Whole vectors are read where that is
+// allowed.
+template <int N, bool kIsPadded>
+struct Below {
+  static constexpr int kCount = N;
+  std::ptrdiff_t source, result;  // how far, in bytes
+  int count;
+
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p) const {
+    const T* const from = Image<const T>{p, source}.row(1);
+    if constexpr (kIsPadded)
+      return load<N>(from);
+    else
+      return load<N>(from, count);
+  }
+  template <class T>
+  ZEP_INLINE void put(T* p, Vec<T, N> v) const {
+    store(Image<T>{p, result}.row(1), v, count);
+  }
+};
+
+// The same for results that are fewer in a row than a vector has: tiles stand on each other.
+template <int kRows, int kGroups, int N, bool kIsPadded, class S, class T>
+ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights) {
+  constexpr int kMany = 3, kManyRows = kMany * kRows;
+  const auto tiles = [&]<int... K>(std::ptrdiff_t y, std::integer_sequence<int, K...>)
+      __attribute__((always_inline)) {
+    const Below<N, kIsPadded> at[] = {{K * kRows * src.step, K * kRows * dst.step, int(size.width)}...};
+    correlateTile<kRows, kGroups>(src.from(0, y), dst.from(0, y), weights, at);
+  };
+  std::ptrdiff_t y = 0;
+  if (size.height >= kManyRows)
+    for (; y < size.height; y += kManyRows)
+      tiles(smallest(y, size.height - kManyRows), std::make_integer_sequence<int, kMany>());
+  for (; y < size.height; y += kRows)
+    tiles(smallest(y, size.height - kRows), std::make_integer_sequence<int, 1>());
 }
 
 template <int kGroups, int N, class S, class T>
 [[gnu::flatten]] void correlateInGroups(Image<const S> src, Image<T> dst, Size size,
-                                        const Weights<T>& weights) {
-  if constexpr (N * sizeof(S) > 16 && kVariant < 5)  // smaller vectors are cheaper than parts of large ones
-    if (size.width < N) return correlateInGroups<kGroups, N / 2>(src, dst, size, weights);
-  const auto rows = [&]<int kRows>(std::ptrdiff_t y, Row<kRows>) __attribute__((always_inline)) {
-    const Image<const S> from = src.from(0, y);
-    const Image<T> to = dst.from(0, y);
-    size.width < N ? correlateNarrow<kRows, kGroups, N>(from, to, size.width, weights)
-                   : correlateRows<kRows, kGroups, N>(from, to, size.width, weights);
+                                        const Weights<T>& weights, bool isPadded) {
+  const auto run = [&]<int kRows>(Row<kRows>) __attribute__((always_inline)) {
+    if (size.width >= N)
+      for (std::ptrdiff_t y = 0; y < size.height; y += kRows) {
+        const std::ptrdiff_t first = smallest(y, size.height - kRows);
+        correlateRows<kRows, kGroups, N>(src.from(0, first), dst.from(0, first), size.width, weights);
+      }
+    else if (kVariant < 5 && isPadded)
+      correlateNarrow<kRows, kGroups, N, true>(src, dst, size, weights);
+    else
+      correlateNarrow<kRows, kGroups, N, false>(src, dst, size, weights);
   };
   // Where registers are few and small, large windows are faster row by row.
   const bool isLarge = std::is_same_v<S, T> && kVariant < 3 && weights.width * weights.height > 25;
   if (size.height >= 3 && weights.height >= 3 && !isLarge)
-    for (std::ptrdiff_t y = 0; y < size.height; y += 3) rows(smallest(y, size.height - 3), Row<3>());
+    run(Row<3>());
   else
-    for (std::ptrdiff_t y = 0; y < size.height; ++y) rows(y, Row<1>());
+    run(Row<1>());
 }
 
 // Variant 5 goes through its rows in fours. In those that are left, wide windows take the last weights of
@@ -139,14 +176,16 @@ void correlateLeftRows(Image<const S> src, Image<T> dst, Size size, const Weight
 }
 
 // dst = the sums of the windows that begin at the pixels of src. Some results are calculated twice, so the
-// images must not overlap.
+// images must not overlap. isPadded: up to 32 bytes behind the last window may be read, which makes narrow
+// images faster.
 template <class S, class T>
-void correlate(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights) {
+void correlate(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights,
+               bool isPadded = false) {
   constexpr int kFewest = 16 / sizeof(S), kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
   if (weights.columns < weights.width)
-    correlateInGroups<2, kN>(src, dst, size, weights);
+    correlateInGroups<2, kN>(src, dst, size, weights, isPadded);
   else
-    correlateInGroups<1, kN>(src, dst, size, weights);
+    correlateInGroups<1, kN>(src, dst, size, weights, isPadded);
   if constexpr (kVariant >= 5 && std::is_same_v<S, T>) correlateLeftRows(src, dst, size, weights);
 }
 

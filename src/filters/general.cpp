@@ -164,6 +164,9 @@ ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSiz
 
 // ---- The filter
 
+// The bytes behind narrow pieces that are read with them.
+static constexpr int kPadding = 32;
+
 // Columns beyond the last multiple of 8 are added after all others.
 static Weights<float> weightsOf(const ZepiFilterBorderSpec& spec) {
   const auto [width, height] = spec.kernelSize;
@@ -171,7 +174,7 @@ static Weights<float> weightsOf(const ZepiFilterBorderSpec& spec) {
 }
 
 // Filters a piece whose windows are all in memory.
-static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorderSpec& spec) {
+static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorderSpec& spec, bool isPadded) {
   const auto [width, height] = spec.kernelSize;
   Weights<float> weights = weightsOf(spec);
   if constexpr (kVariant >= 5) {
@@ -180,7 +183,7 @@ static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorder
   } else if (kVariant > 0 && piece.size.width >= 8 && (kVariant >= 3 || piece.size.width > width + 8)) {
     weights.start = -0.0f;
   }
-  correlate(piece.src, piece.dst, piece.size, weights);
+  correlate(piece.src, piece.dst, piece.size, weights, isPadded);
 }
 
 // The caller's rounding only counts in narrow pieces, those at the left and right edges above all; in
@@ -208,20 +211,22 @@ static void roundSums(Size size, Image<const float> sums, ZepRoundMode mode, Ima
 // whether the windows are small enough for it.
 static bool correlateAsFloats(Image<const u16> src, Image<float> dst, Size size,
                               const Weights<float>& weights) {
-  float pixels[8192];
+  constexpr std::ptrdiff_t kMostPixels = 8192;
+  float pixels[kMostPixels + kPadding / sizeof(float)];
   const Size windows{size.width + weights.width - 1, size.height + weights.height - 1};
-  if (kVariant >= 4 || windows.width > std::ptrdiff_t(std::size(pixels)) / windows.height) return false;
+  if (kVariant >= 4 || windows.width > kMostPixels / windows.height) return false;
   const Image<float> floats{pixels, windows.width * std::ptrdiff_t(sizeof(float))};
   const auto kernelOf = [&](std::ptrdiff_t y) {
     return [row = src.row(y)](auto at) { return convert<float>(at(row)); };
   };
   mapRows<u16>(windows, kernelOf, floats, Store::cached);
-  correlate<float>(floats, dst, size, weights);
+  __builtin_memset(floats.row(windows.height), 0, kPadding);
+  correlate<float>(floats, dst, size, weights, true);
   return true;
 }
 
 // Block by block, so that the sums stay in the first-level cache.
-static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec& spec) {
+static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec& spec, bool isPadded) {
   constexpr std::ptrdiff_t kColumns = 256, kRows = 12;
   float sums[kRows * kColumns];
   const auto [width, height] = piece.size;
@@ -234,7 +239,7 @@ static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec
       const Size block{smallest(width - x, columns), smallest(height - y, rows)};
       const Image<const u16> src = piece.src.from(x, y);
       const Image<u16> dst = piece.dst.from(x, y);
-      if (!correlateAsFloats(src, results, block, weights)) correlate(src, results, block, weights);
+      if (!correlateAsFloats(src, results, block, weights)) correlate(src, results, block, weights, isPadded);
       if (asAsked || kVariant < 3) {
         const DefaultFloatingPoint environment;
         roundSums(block, results, asAsked ? spec.roundMode : zepToNearestEven, dst);
@@ -258,7 +263,13 @@ static ZepStatus filterBorder(const T* src, int srcStep, T* dst, int dstStep, Ze
   const BorderedImage<T> bordered({src, srcStep}, size, borderType, reachOf(spec->kernelSize),
                                   isConstant ? *borderValue : T());
   filterPieces(bordered, Image<T>{dst, dstStep}, usualCut(bordered), Workspace(buffer),
-               [spec](const Piece<T, T>& piece) { filterPiece(piece, *spec); });
+               [=](const Piece<T, T>& piece) {
+                 // Pieces with a border are copies in the buffer, which has room behind them.
+                 const bool isCopy = static_cast<const void*>(piece.src.first) == buffer;
+                 if (isCopy)
+                   __builtin_memset(Workspace(piece.work).template take<char>(kPadding), 0, kPadding);
+                 filterPiece(piece, *spec, isCopy);
+               });
   return zepStsNoErr;
 }
 
