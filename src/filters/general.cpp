@@ -164,7 +164,7 @@ ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSiz
 
 // ---- The filter
 
-// The bytes behind narrow pieces that are read with them.
+// The bytes behind a copied piece that may be read with it. The buffer has room for more.
 static constexpr int kPadding = 32;
 
 // Columns beyond the last multiple of 8 are added after all others.
@@ -174,7 +174,7 @@ static Weights<float> weightsOf(const ZepiFilterBorderSpec& spec) {
 }
 
 // Filters a piece whose windows are all in memory.
-static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorderSpec& spec, bool isPadded) {
+static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorderSpec& spec) {
   const auto [width, height] = spec.kernelSize;
   Weights<float> weights = weightsOf(spec);
   if constexpr (kVariant >= 5) {
@@ -183,7 +183,7 @@ static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorder
   } else if (kVariant > 0 && piece.size.width >= 8 && (kVariant >= 3 || piece.size.width > width + 8)) {
     weights.start = -0.0f;
   }
-  correlate(piece.src, piece.dst, piece.size, weights, isPadded);
+  correlate(piece.src, piece.dst, piece.size, weights, piece.isCopied);
 }
 
 // The caller's rounding only counts in narrow pieces, those at the left and right edges above all; in
@@ -226,7 +226,7 @@ static bool correlateAsFloats(Image<const u16> src, Image<float> dst, Size size,
 }
 
 // Block by block, so that the sums stay in the first-level cache.
-static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec& spec, bool isPadded) {
+static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec& spec) {
   constexpr std::ptrdiff_t kColumns = 256, kRows = 12;
   float sums[kRows * kColumns];
   const auto [width, height] = piece.size;
@@ -239,7 +239,8 @@ static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec
       const Size block{smallest(width - x, columns), smallest(height - y, rows)};
       const Image<const u16> src = piece.src.from(x, y);
       const Image<u16> dst = piece.dst.from(x, y);
-      if (!correlateAsFloats(src, results, block, weights)) correlate(src, results, block, weights, isPadded);
+      if (!correlateAsFloats(src, results, block, weights))
+        correlate(src, results, block, weights, piece.isCopied);
       if (asAsked || kVariant < 3) {
         const DefaultFloatingPoint environment;
         roundSums(block, results, asAsked ? spec.roundMode : zepToNearestEven, dst);
@@ -263,12 +264,9 @@ static ZepStatus filterBorder(const T* src, int srcStep, T* dst, int dstStep, Ze
   const BorderedImage<T> bordered({src, srcStep}, size, borderType, reachOf(spec->kernelSize),
                                   isConstant ? *borderValue : T());
   filterPieces(bordered, Image<T>{dst, dstStep}, usualCut(bordered), Workspace(buffer),
-               [=](const Piece<T, T>& piece) {
-                 // Pieces with a border are copies in the buffer, which has room behind them.
-                 const bool isCopy = static_cast<const void*>(piece.src.first) == buffer;
-                 if (isCopy)
-                   __builtin_memset(Workspace(piece.work).template take<char>(kPadding), 0, kPadding);
-                 filterPiece(piece, *spec, isCopy);
+               [=](Piece<T, T> piece) {
+                 if (piece.isCopied) __builtin_memset(piece.work.template take<char>(kPadding), 0, kPadding);
+                 filterPiece(piece, *spec);
                });
   return zepStsNoErr;
 }

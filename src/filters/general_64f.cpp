@@ -56,7 +56,7 @@ ZEP_INLINE auto sumEither(const Terms& terms) {
 // Returns whether one fits; nothing is added otherwise.
 template <int kRegisters, int kLanes, class V, bool kFused>
 ZEP_INLINE bool addAlignedBlocks(V& sum, const Products<V, kFused>& products, std::ptrdiff_t& i,
-                                        std::ptrdiff_t end) {
+                                 std::ptrdiff_t end) {
   constexpr int kBytes = 8 * kLanes;
   const int offset = int(reinterpret_cast<std::uintptr_t>(products.pixels + i) % kBytes);
   const int singles = (kBytes - offset) / 8 % kLanes;
@@ -181,8 +181,8 @@ struct Window {
 // Adds the columns from .. end - 1 of all rows, a few at a time and always in the same order. Those before
 // `first` are in the sum already in the first row.
 template <SumOrder kOrder, class V, bool kFused>
-ZEP_INLINE V addColumns(V sum, const Window<V, kFused>& window, std::ptrdiff_t from,
-                               std::ptrdiff_t end, std::ptrdiff_t first) {
+ZEP_INLINE V addColumns(V sum, const Window<V, kFused>& window, std::ptrdiff_t from, std::ptrdiff_t end,
+                        std::ptrdiff_t first) {
   constexpr int kAtOnce = sizeof(kOrder.text) - 1;
   for (std::ptrdiff_t row = 0; row < window.kernel.height; ++row, first = from)
     for (std::ptrdiff_t column = first; column < end; column += kAtOnce)
