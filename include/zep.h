@@ -471,6 +471,55 @@ ZEP_API ZepStatus zepiLabelMarkers_8u_C1IR(uint8_t* pMarker, int markerStep, Zep
 ZEP_API ZepStatus zepiLabelMarkers_16u_C1IR(uint16_t* pMarker, int markerStep, ZepRoiSize roiSize,
                                             int minLabel, int maxLabel, ZepNeighbours neighbours,
                                             int32_t* pNumber, uint8_t* pBuffer);
+ * borderType says what stands beyond the edges of an image: see ZepBorderType. pBorderValue is only needed
+ * for zepConstant. */
+
+/* Any kernel. Ask for the sizes of a specification and of a work buffer, allocate both, let
+ * zepiFilterBorderInit_32f write the specification, and filter with it as often as you like. The kernel meets
+ * the image as it is, its middle above the pixel; the middle of an even side is the element before it.
+ * roundMode rounds integers at the left and right edges of an image, and in narrow images; all others go to
+ * the nearest. pDst must not overlap pSrc. A specification holds addresses of its own: it works only where it
+ * was written. */
+typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
+
+ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
+                                          ZepDataType kernelType, int numChannels, int32_t* pSpecSize,
+                                          int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSize,
+                                           ZepDataType dataType, int numChannels, ZepRoundMode roundMode,
+                                           ZepiFilterBorderSpec* pSpec);
+ZEP_API ZepStatus zepiFilterBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                           ZepRoiSize roiSize, ZepBorderType borderType,
+                                           const uint16_t* pBorderValue, const ZepiFilterBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                           ZepRoiSize roiSize, ZepBorderType borderType,
+                                           const float* pBorderValue, const ZepiFilterBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+
+/* The convolution with any kernel: pKernel[0] meets the last pixel of a window, and the element at `anchor`
+ * the pixel itself. There is no border: the pixels around the region must be in memory, as far as the kernel
+ * reaches. pDst must not overlap pSrc. */
+ZEP_API ZepStatus zepiFilterGetBufSize_64f_C1R(ZepRoiSize kernelSize, int roiWidth, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                     ZepRoiSize dstRoiSize, const double* pKernel, ZepRoiSize kernelSize,
+                                     ZepPoint anchor, uint8_t* pBuffer);
+
+/* The Wiener filter: smooths where the pixels under the mask vary no more than by noise. *noise is the power
+ * of the noise as a part of the squared range of the pixels, below 1; for 0 the filter estimates it and
+ * writes it there. `anchor` counts from the lower right corner of the mask. There is no border: the pixels
+ * around the region must be in memory, as far as the mask reaches. */
+ZEP_API ZepStatus zepiFilterWienerGetBufferSize(ZepRoiSize dstRoiSize, ZepRoiSize maskSize, int channels,
+                                                int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterWiener_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                          ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                          float* noise, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterWiener_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                           ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                           float* noise, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterWiener_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                           ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                           float* noise, uint8_t* pBuffer);
 
 /* ---- Signals */
 

@@ -60,6 +60,16 @@
   X(zepiFilterSobel_16u32f_C1R) \
   X(zepiFilterSobel_32f_C1R) \
   X(zepiFilterSobel_8u16s_C1R) \
+  X(zepiFilterBorderGetSize) \
+  X(zepiFilterBorderInit_32f) \
+  X(zepiFilterBorder_16u_C1R) \
+  X(zepiFilterBorder_32f_C1R) \
+  X(zepiFilterGetBufSize_64f_C1R) \
+  X(zepiFilterWienerGetBufferSize) \
+  X(zepiFilterWiener_16s_C1R) \
+  X(zepiFilterWiener_32f_C1R) \
+  X(zepiFilterWiener_8u_C1R) \
+  X(zepiFilter_64f_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \

@@ -41,6 +41,15 @@ ZEP_INLINE auto sumInOrder(const Terms& terms) {
   const auto read = [&]<int I>(std::integral_constant<int, I>) __attribute__((always_inline)) {
     constexpr char kLetter = kOrder.text[I];
     constexpr int kOpen = kOrder.openBefore(I);
+// A sum that is given comes first: letters can be added to it.
+template <SumOrder kOrder, class Terms, class... V>
+ZEP_INLINE auto sumInOrder(const Terms& terms, V... given) {
+  constexpr int kLetters = sizeof(kOrder.text) - 1, kGiven = sizeof...(V), kMostOpen = 4;
+  static_assert(kGiven + kOrder.openBefore(kLetters) == 1);
+  decltype(terms(0)) sums[kMostOpen] = {given...};
+  const auto read = [&]<int I>(std::integral_constant<int, I>) __attribute__((always_inline)) {
+    constexpr char kLetter = kOrder.text[I];
+    constexpr int kOpen = kGiven + kOrder.openBefore(I);
     if constexpr (kLetter == '+')
       sums[kOpen - 2] = sums[kOpen - 2] + sums[kOpen - 1];
     else if constexpr (kLetter < 'a')

@@ -145,6 +145,15 @@ ZEP_INLINE double multiplyAdd(double a, double b, double c) {
   return kVariant >= 4 ? __builtin_fma(a, b, c) : a * b + c;
 }
 
+// The processor's estimate of 1 / x, right to 11 bits and the same for vectors of all sizes.
+template <int N>
+ZEP_INLINE Vec<float, N> estimatedReciprocal(Vec<float, N> x) {
+  if constexpr (x.kBytes > 32)
+    return join(estimatedReciprocal(lower(x)), estimatedReciprocal(upper(x)));
+  else
+    return each<Vec<float, N>>([](auto v) { ZEP_RETURN(sizeof(v), rcp_ps, v); }, x);
+}
+
 // The processor's estimate of 1 / sqrt(x), for positive normal numbers: about 12 bits.
 template <int N>
 ZEP_INLINE Vec<float, N> estimatedReciprocalRoot(Vec<float, N> x) {

@@ -25,6 +25,7 @@ struct Products {
 TEST(OrderedSums, FollowTheirText) {
   EXPECT_EQ(sumInOrder<"AbCd+e">(letter).text, "(((a+b)+(c+d))+e)");
   EXPECT_EQ(sumInOrder<"CabJ+De+">(Products()).text, "((c&a&b+j)+d&e)");
+  EXPECT_EQ(sumInOrder<"aCb+">(letter, Formula("s")).text, "((s+a)+(c+b))");
 }
 
 TEST(OrderedSums, FillWholeBlocks) {
