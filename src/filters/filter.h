@@ -184,6 +184,7 @@ struct Piece {
   Size size;
   bool replacesSource;  // dst is where the middles of the windows are: see LateRows
   Workspace work;       // what is left of the buffer
+  bool isCopied;        // src is in the buffer, with its border
 };
 
 // Calls filter(piece) for every piece of the image. inPlace: dst is the source, and the buffer has room for
@@ -196,7 +197,7 @@ void filterPieces(const BorderedImage<S>& src, Image<D> dst, Cut cut, Workspace 
   const auto filterRegion = [&](const Region& part, Image<D> results, bool replacesSource) {
     const std::ptrdiff_t x = part.x - left, y = part.y - top;
     const Size windows{left + part.size.width + right, top + part.size.height + bottom};
-    Piece<S, D> piece{src.image.from(x, y), results, part.size, replacesSource, work};
+    Piece<S, D> piece{src.image.from(x, y), results, part.size, replacesSource, work, part.needsBorder};
     if (part.needsBorder) piece.src = src.copy(x, y, windows, piece.work);
     filter(piece);
   };
