@@ -190,6 +190,13 @@ enum {
   zepMoreAround = 0xF0
 };
 
+/* How the pixels of a bilateral filter are weighed, and how far two values are from each other: by the sum of
+ * the differences of their channels, or of the squares. */
+typedef int32_t ZepFilterBilateralType;
+enum { zepBilateralGauss = 100 };
+typedef int32_t ZepDistanceNorm;
+enum { zepDistanceL1 = 2, zepDistanceL2 = 4 };
+
 typedef struct {
   float re, im;
 } ZepComplex32f;

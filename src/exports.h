@@ -39,6 +39,14 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiFilterBilateralBorderGetBufferSize) \
+  X(zepiFilterBilateralBorderInit) \
+  X(zepiFilterBilateralBorder_32f_C1R) \
+  X(zepiFilterBilateralBorder_8u_C1R) \
+  X(zepiFilterBilateralGetBufferSize) \
+  X(zepiFilterBilateralInit) \
+  X(zepiFilterBilateral_32f_C1R) \
+  X(zepiFilterBilateral_8u_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
