@@ -1,7 +1,7 @@
-// Tables of 256 floats that are looked up with bytes, which come as 16-bit lanes.
+// Tables of 256 floats, one for each difference of two bytes.
 //
-// Entries lie in an order of their own, whichever is the cheapest: numbers() brings other lanes into the same
-// one, and bytes() brings results back from it.
+// lanes() are bytes as the table compares them. Its entries come in an order of their own, whichever is the
+// cheapest: numbers() brings lanes into the same one as floats, and bytes() brings results back from it.
 #pragma once
 
 #include "simd/conversions.h"
@@ -13,15 +13,16 @@ template <int N>
 class MemoryTable {
  public:
   static constexpr int kAtOnce = N;
-  using Lanes = Vec<s16, N>;
+  using Lanes = Vec<u8, N>;
   using Floats = Vec<float, N>;
 
   explicit MemoryTable(const float* entries) : entries(entries) {}  // and does not copy them
 
-  ZEP_INLINE Floats operator()(Lanes i) const {
-    const auto indices = as<u64>(saturate<u8>(i));
+  ZEP_INLINE Floats operator()(Lanes a, Lanes b) const {
+    const auto indices = as<u64>(max(a, b) - min(a, b));
     return join(eight(indices.r[0]), eight(indices.r[1]));
   }
+  ZEP_INLINE static Lanes lanes(Vec<u8, N> v) { return v; }
   ZEP_INLINE static Floats numbers(Lanes v) { return convert<float>(v); }
   ZEP_INLINE static Vec<u8, N> bytes(Vec<s32, N> v) { return saturate<u8>(v); }
 
@@ -51,9 +52,11 @@ class RegisterTable {
     }
   }
 
-  ZEP_INLINE Floats operator()(Lanes i) const {
+  ZEP_INLINE Floats operator()(Lanes a, Lanes b) const {
+    const Lanes i = abs(a - b);
     return as<float>(inPairs(lookUp(lowHalves, i), lookUp(highHalves, i)));
   }
+  ZEP_INLINE static Lanes lanes(Vec<u8, N> v) { return widen(v); }
   ZEP_INLINE static Floats numbers(Lanes v) { return convert<float>(inPairs(v, Lanes(0))); }
   ZEP_INLINE static Vec<u8, N> bytes(Vec<s32, N> v) {
     return saturate<u8>(packBlocks<s16>(lower(v), upper(v)));
