@@ -6,6 +6,7 @@
 // 256 differences, and calculated for floats.
 #include "core/floating_point.h"
 #include "filters/filter.h"
+#include "image/transpose.h"
 #include "primitives/scalar_math.h"
 #include "primitives/sizes.h"
 #include "simd/byte_table.h"
@@ -25,11 +26,9 @@ class ByteWeight {
   using Lanes = ByteTable::Lanes;
   explicit ByteWeight(const float* ofDifference) : ofDifference(ofDifference) {}
 
-  ZEP_INLINE static auto lanes(Vec<u8, kAtOnce> pixels) { return widen(pixels); }
+  ZEP_INLINE static Lanes lanes(Vec<u8, kAtOnce> pixels) { return ByteTable::lanes(pixels); }
   ZEP_INLINE static auto numbers(Lanes pixels) { return ByteTable::numbers(pixels); }
-  ZEP_INLINE auto operator()(Lanes pixels, Lanes middle, auto) const {
-    return ofDifference(abs(pixels - middle));
-  }
+  ZEP_INLINE auto operator()(Lanes pixels, Lanes middle, auto) const { return ofDifference(pixels, middle); }
 
  private:
   ByteTable ofDifference;
@@ -86,11 +85,15 @@ ZEP_INLINE Sum<V> inPairs(Pixel<V> a, Pixel<V> b, Pixel<V> c, Pixel<V> d) {
   return {a.addTo(c.weighted()) + b.addTo(d.weighted()), (a.weight + b.weight) + (c.weight + d.weight)};
 }
 
+// How the pixels of a row are made. Some filters add them in another order where they come in whole groups.
+// In a turned image, rows are columns: see makeNarrowPiece().
+enum class Way { grouped, single, turned };
+
 // A window in each lane.
-template <bool kIsGrouped, class T, class At, class Weight>
+template <Way kUsed, class T, class At, class Weight>
 class Windows {
  public:
-  static constexpr bool kGrouped = kIsGrouped;  // see makeRow()
+  static constexpr bool kGrouped = kUsed == Way::grouped;
 
   // The middle of the first window of the row is the first pixel of src.
   ZEP_INLINE Windows(At at, Image<const T> src, const Weight& weight)
@@ -98,7 +101,7 @@ class Windows {
 
   ZEP_INLINE auto middle() const { return Weight::numbers(middleLanes); }
   ZEP_INLINE auto operator()(std::ptrdiff_t x, std::ptrdiff_t y) const {
-    const auto lanes = Weight::lanes(at(src.row(y) + x));
+    const auto lanes = Weight::lanes(at(kUsed == Way::turned ? src.row(x) + y : src.row(y) + x));
     return Pixel{Weight::numbers(lanes), weight(lanes, middleLanes, std::bool_constant<kGrouped>())};
   }
 
@@ -121,42 +124,62 @@ ZEP_INLINE Vec<float> toPixels(Vec<float> mean, float) {
   return mean;
 }
 
-// ---- Rows
+// ---- Pieces
 
-// Pixels are made in whole groups as far as they go, and the rest of a row one by one: some filters add them
-// in another order then. f(isGrouped, at) makes those at `at`.
-template <int N, class T, class F>
-[[gnu::flatten]] void makeRow(T* dst, std::ptrdiff_t width, int group, std::ptrdiff_t first, F f) {
-  const std::true_type grouped;
-  const std::false_type single;
-  const std::ptrdiff_t end = width - (width - first) % group;
-  if (width < N) {
-    if (end > 0) store(dst, f(grouped, Rest<N>{0, int(end)}), int(end));
-    if (end < width) store(dst + end, f(single, Rest<N>{end, int(width - end)}), int(width - end));
+// Makes the pixels from x to end - 1 of a row, and maybe some of those before x. meanOf(windows) is the mean
+// of each.
+template <Form kForm, Way kUsed, class T, class Weight, class Mean>
+[[gnu::flatten]] void makePixels(Image<const T> src, T* dst, std::ptrdiff_t x, std::ptrdiff_t end,
+                                 const Weight& weight, Mean meanOf) {
+  constexpr int kN = Weight::kAtOnce;
+  const auto make = [=, &weight](auto at) {
+    return toPixels<kForm>(meanOf(Windows<kUsed, T, decltype(at), Weight>(at, src, weight)), T());
+  };
+  if (end < kN) {
+    if (x < end) store(dst + x, make(Rest<kN>{x, int(end - x)}), int(end - x));
     return;
   }
-  // Single pixels are made as part of a whole vector: the groups then replace what is theirs.
-  if (first > 0) store(dst, f(single, Whole<N>{0}));
-  if (end < width) store(dst + width - N, f(single, Whole<N>{width - N}));
-  for (std::ptrdiff_t x = first; x < end; x += N) {
-    const std::ptrdiff_t from = smallest(x, end - N);
-    store(dst + from, f(grouped, Whole<N>{from}));
+  for (; x < end; x += kN) {
+    const std::ptrdiff_t from = smallest(x, end - kN);
+    store(dst + from, make(Whole<kN>{from}));
   }
 }
 
-// meanOf(windows) is the mean of each.
+inline constexpr int kNarrow = 8;  // no group is smaller
+
+// A vector for each of many short rows would be mostly empty. Turned, they are a few long ones.
+template <Form kForm, class T, class Weight, class Mean>
+void makeNarrowPiece(const Piece<T, T>& piece, int radius, const Weight& weight, Mean meanOf) {
+  constexpr int kRows = 64;
+  T windows[3 * kNarrow * (kRows + 2 * kNarrow)], results[kNarrow * kRows];
+  const auto [width, height] = piece.size;
+  for (std::ptrdiff_t y = 0; y < height; y += kRows) {
+    const std::ptrdiff_t rows = smallest(kRows, height - y), length = rows + 2 * radius;
+    const Image<T> src{windows, length * std::ptrdiff_t(sizeof(T))};
+    const Image<T> dst{results, rows * std::ptrdiff_t(sizeof(T))};
+    transposeImage({width + 2 * radius, length}, bitsOf(piece.src.from(0, y)), bitsOf(src));
+    for (std::ptrdiff_t x = 0; x < width; ++x)
+      makePixels<kForm, Way::turned, T>(src.from(radius, x + radius), dst.row(x), 0, rows, weight, meanOf);
+    transposeImage({rows, width}, bitsOf(Image<const T>(dst)), bitsOf(piece.dst.from(0, y)));
+  }
+}
+
 template <Form kForm, class T, class Weight, class Mean>
 void makePiece(const Piece<T, T>& piece, int radius, int group, const Weight& weight, Mean meanOf) {
-  constexpr int kLongRow = 2400,
-                kAlignment = 16;  // the groups of a long row of bytes begin at such an address
-  const bool isAligned = kVariant >= 5 && sizeof(T) == 1 && group > 1 && piece.size.width >= kLongRow;
-  for (std::ptrdiff_t y = 0; y < piece.size.height; ++y) {
+  const auto [width, height] = piece.size;
+  if (width < kNarrow && radius < kNarrow && height > width)
+    return makeNarrowPiece<kForm>(piece, radius, weight, meanOf);
+
+  constexpr int kLongRow = 2400, kAlignment = 16;
+  const bool startsAligned = kVariant >= 5 && sizeof(T) == 1 && group > 1 && width >= kLongRow;
+  for (std::ptrdiff_t y = 0; y < height; ++y) {
     const Image<const T> src = piece.src.from(radius, y + radius);
     T* const dst = piece.dst.row(y);
-    const std::ptrdiff_t first = isAligned ? -reinterpret_cast<std::uintptr_t>(dst) % kAlignment : 0;
-    makeRow<Weight::kAtOnce>(dst, piece.size.width, group, first, [=, &weight](auto isGrouped, auto at) {
-      return toPixels<kForm>(meanOf(Windows<isGrouped, T, decltype(at), Weight>(at, src, weight)), T());
-    });
+    const std::ptrdiff_t first = startsAligned ? -reinterpret_cast<std::uintptr_t>(dst) % kAlignment : 0;
+    const std::ptrdiff_t end = width - (width - first) % group;
+    if (first > 0) makePixels<kForm, Way::single>(src, dst, 0, Weight::kAtOnce, weight, meanOf);
+    makePixels<kForm, Way::single>(src, dst, end, width, weight, meanOf);
+    makePixels<kForm, Way::grouped>(src, dst, first, end, weight, meanOf);
   }
 }
 
