@@ -520,6 +520,57 @@ ZEP_API ZepStatus zepiFilterWiener_16s_C1R(const int16_t* pSrc, int srcStep, int
 ZEP_API ZepStatus zepiFilterWiener_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                            ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
                                            float* noise, uint8_t* pBuffer);
+/* ---- Filters */
+
+/* Bilateral filters smooth and keep edges: each pixel becomes the mean of those around it, which weigh less
+ * the farther they are away and the more their values differ, as two variances (squares of sigma) say. Ask
+ * for the sizes of a specification and of a work buffer, allocate both, let ...Init write the specification,
+ * and filter with it as often as you like: images of any size, each with a buffer of the size for it. filter
+ * is zepBilateralGauss and the distance zepDistanceL1; there are filters for one channel of 8u and 32f. pDst
+ * must not be pSrc. pBorderValue is for zepConstant only.
+ *
+ * The windows of zepiFilterBilateralBorder... are discs; a null pBorderValue means 0. */
+typedef struct ZepiFilterBilateralBorderSpec ZepiFilterBilateralBorderSpec;
+
+ZEP_API ZepStatus zepiFilterBilateralBorderGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                         int radius, ZepDataType dataType, int numChannels,
+                                                         ZepDistanceNorm distMethod, int32_t* pSpecSize,
+                                                         int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBilateralBorderInit(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                int radius, ZepDataType dataType, int numChannels,
+                                                ZepDistanceNorm distMethod, float valueVariance,
+                                                float distanceVariance, ZepiFilterBilateralBorderSpec* pSpec);
+ZEP_API ZepStatus zepiFilterBilateralBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst,
+                                                   int dstStep, ZepRoiSize dstRoiSize,
+                                                   ZepBorderType borderType, const uint8_t* pBorderValue,
+                                                   const ZepiFilterBilateralBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBilateralBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                    ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                                    const float* pBorderValue,
+                                                    const ZepiFilterBilateralBorderSpec* pSpec,
+                                                    uint8_t* pBuffer);
+
+/* The windows of these are squares, with an odd side of kernelSize. A specification works only where it was
+ * written. */
+typedef struct ZepiFilterBilateralSpec ZepiFilterBilateralSpec;
+
+ZEP_API ZepStatus zepiFilterBilateralGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                   int kernelSize, ZepDataType dataType, int numChannels,
+                                                   ZepDistanceNorm distanceNorm, int32_t* pSpecSize,
+                                                   int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBilateralInit(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                          int kernelSize, ZepDataType dataType, int numChannels,
+                                          ZepDistanceNorm distanceNorm, double valueVariance,
+                                          double distanceVariance, ZepiFilterBilateralSpec* pSpec);
+ZEP_API ZepStatus zepiFilterBilateral_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                             ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                             const uint8_t* pBorderValue,
+                                             const ZepiFilterBilateralSpec* pSpec, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                              const float* pBorderValue, const ZepiFilterBilateralSpec* pSpec,
+                                              uint8_t* pBuffer);
 
 /* ---- Signals */
 

@@ -70,6 +70,14 @@
   X(zepiFilterWiener_32f_C1R) \
   X(zepiFilterWiener_8u_C1R) \
   X(zepiFilter_64f_C1R) \
+  X(zepiFilterBilateralBorderGetBufferSize) \
+  X(zepiFilterBilateralBorderInit) \
+  X(zepiFilterBilateralBorder_32f_C1R) \
+  X(zepiFilterBilateralBorder_8u_C1R) \
+  X(zepiFilterBilateralGetBufferSize) \
+  X(zepiFilterBilateralInit) \
+  X(zepiFilterBilateral_32f_C1R) \
+  X(zepiFilterBilateral_8u_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
