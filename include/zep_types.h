@@ -190,6 +190,9 @@ enum {
   zepMoreAround = 0xF0
 };
 
+typedef int32_t ZepMaskSize;
+enum { zepMask3x3 = 33, zepMask5x5 = 55 };
+
 typedef struct {
   float re, im;
 } ZepComplex32f;
