@@ -78,6 +78,18 @@
   X(zepiFilterBilateralInit) \
   X(zepiFilterBilateral_32f_C1R) \
   X(zepiFilterBilateral_8u_C1R) \
+  X(zepiFilterMedianBorderGetBufferSize) \
+  X(zepiFilterMedianBorder_16s_C1R) \
+  X(zepiFilterMedianBorder_16u_C1R) \
+  X(zepiFilterMedianBorder_32f_C1R) \
+  X(zepiFilterMedianBorder_8u_C1R) \
+  X(zepiFilterMedianCross_16s_C1R) \
+  X(zepiFilterMedianCross_16u_C1R) \
+  X(zepiFilterMedianCross_8u_C1R) \
+  X(zepiFilterMedianGetBufferSize_32f) \
+  X(zepiFilterMedianGetBufferSize_64f) \
+  X(zepiFilterMedianWeightedCenter3x3_8u_C1R) \
+  X(zepiFilterMedian_64f_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
