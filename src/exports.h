@@ -41,35 +41,8 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
-  X(zepiFilterBoxBorderGetBufferSize) \
-  X(zepiFilterBoxBorder_16s_C1R) \
-  X(zepiFilterBoxBorder_16u_C1R) \
-  X(zepiFilterBoxBorder_32f_C1R) \
-  X(zepiFilterBoxBorder_8u_C1R) \
-  X(zepiFilterBox_64f_C1R) \
   X(zepiEigenValsVecsGetBufferSize_32f_C1R) \
   X(zepiEigenValsVecs_32f_C1R) \
-  X(zepiFilterSeparableGetBufferSize) \
-  X(zepiFilterSeparableGetSpecSize) \
-  X(zepiFilterSeparableInit_32f) \
-  X(zepiFilterSeparable_32f_C1R) \
-  X(zepiFilterSobelGetBufferSize) \
-  X(zepiFilterSobelHorizBorderGetBufferSize) \
-  X(zepiFilterSobelHorizBorder_32f_C1R) \
-  X(zepiFilterSobelVertBorder_8u16s_C1R) \
-  X(zepiFilterSobel_16u32f_C1R) \
-  X(zepiFilterSobel_32f_C1R) \
-  X(zepiFilterSobel_8u16s_C1R) \
-  X(zepiFilterBorderGetSize) \
-  X(zepiFilterBorderInit_32f) \
-  X(zepiFilterBorder_16u_C1R) \
-  X(zepiFilterBorder_32f_C1R) \
-  X(zepiFilterGetBufSize_64f_C1R) \
-  X(zepiFilterWienerGetBufferSize) \
-  X(zepiFilterWiener_16s_C1R) \
-  X(zepiFilterWiener_32f_C1R) \
-  X(zepiFilterWiener_8u_C1R) \
-  X(zepiFilter_64f_C1R) \
   X(zepiFilterBilateralBorderGetBufferSize) \
   X(zepiFilterBilateralBorderInit) \
   X(zepiFilterBilateralBorder_32f_C1R) \
@@ -78,6 +51,17 @@
   X(zepiFilterBilateralInit) \
   X(zepiFilterBilateral_32f_C1R) \
   X(zepiFilterBilateral_8u_C1R) \
+  X(zepiFilterBorderGetSize) \
+  X(zepiFilterBorderInit_32f) \
+  X(zepiFilterBorder_16u_C1R) \
+  X(zepiFilterBorder_32f_C1R) \
+  X(zepiFilterBoxBorderGetBufferSize) \
+  X(zepiFilterBoxBorder_16s_C1R) \
+  X(zepiFilterBoxBorder_16u_C1R) \
+  X(zepiFilterBoxBorder_32f_C1R) \
+  X(zepiFilterBoxBorder_8u_C1R) \
+  X(zepiFilterBox_64f_C1R) \
+  X(zepiFilterGetBufSize_64f_C1R) \
   X(zepiFilterMedianBorderGetBufferSize) \
   X(zepiFilterMedianBorder_16s_C1R) \
   X(zepiFilterMedianBorder_16u_C1R) \
@@ -90,6 +74,22 @@
   X(zepiFilterMedianGetBufferSize_64f) \
   X(zepiFilterMedianWeightedCenter3x3_8u_C1R) \
   X(zepiFilterMedian_64f_C1R) \
+  X(zepiFilterSeparableGetBufferSize) \
+  X(zepiFilterSeparableGetSpecSize) \
+  X(zepiFilterSeparableInit_32f) \
+  X(zepiFilterSeparable_32f_C1R) \
+  X(zepiFilterSobelGetBufferSize) \
+  X(zepiFilterSobelHorizBorderGetBufferSize) \
+  X(zepiFilterSobelHorizBorder_32f_C1R) \
+  X(zepiFilterSobelVertBorder_8u16s_C1R) \
+  X(zepiFilterSobel_16u32f_C1R) \
+  X(zepiFilterSobel_32f_C1R) \
+  X(zepiFilterSobel_8u16s_C1R) \
+  X(zepiFilterWienerGetBufferSize) \
+  X(zepiFilterWiener_16s_C1R) \
+  X(zepiFilterWiener_32f_C1R) \
+  X(zepiFilterWiener_8u_C1R) \
+  X(zepiFilter_64f_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \

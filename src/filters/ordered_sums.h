@@ -33,14 +33,6 @@ struct SumOrder {
   }
 };
 
-template <SumOrder kOrder, class Terms>
-ZEP_INLINE auto sumInOrder(const Terms& terms) {
-  constexpr int kLetters = sizeof(kOrder.text) - 1, kMostOpen = 4;
-  static_assert(kOrder.openBefore(kLetters) == 1);
-  decltype(terms(0)) sums[kMostOpen];
-  const auto read = [&]<int I>(std::integral_constant<int, I>) __attribute__((always_inline)) {
-    constexpr char kLetter = kOrder.text[I];
-    constexpr int kOpen = kOrder.openBefore(I);
 // A sum that is given comes first: letters can be added to it.
 template <SumOrder kOrder, class Terms, class... V>
 ZEP_INLINE auto sumInOrder(const Terms& terms, V... given) {

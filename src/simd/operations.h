@@ -169,8 +169,6 @@ ZEP_INLINE Vec<float, N> lookUp(const float* table, Vec<u32, N> i) {
       i);
 }
 
-// The square roots of positive normal numbers, right to the last bit or two: from the processor's estimate,
-// which takes half the time of the exact instruction.
 // The processor's estimate of 1 / x, right to 11 bits and the same for vectors of all sizes.
 template <int N>
 ZEP_INLINE Vec<float, N> estimatedReciprocal(Vec<float, N> x) {
