@@ -46,7 +46,8 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
       __attribute__((always_inline)) {
     const S* const pixels = src.row(y);
     const T* const row = weights.row(y - kLast);
-    for (std::ptrdiff_t i = column; i < end; ++i) {
+    std::ptrdiff_t i = column;
+    do {
       V source[kVectors];
       for (int k = 0; k < kVectors; ++k) {
         source[k] = convert<T>(at[k](pixels + i));
@@ -56,14 +57,16 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
         const V weight = row[-i - (kLast - result) * weights.width];
         for (int k = 0; k < kVectors; ++k) sums[result][k] = multiplyAdd(source[k], weight, sums[result][k]);
       }
-    }
+    } while (++i < end);
   };
   for (int group = 0; group < kGroups; ++group) {
     if constexpr (kRows == 3) {
       addRow(0, Row<0>(), Row<0>());
       addRow(1, Row<0>(), Row<1>());
     }
-    for (std::ptrdiff_t y = kRows - 1; y < weights.height; ++y) addRow(y, Row<0>(), Row<kRows - 1>());
+    std::ptrdiff_t y = kRows - 1;
+    do addRow(y, Row<0>(), Row<kRows - 1>());
+    while (++y < weights.height);
     if constexpr (kRows == 3) {
       addRow(weights.height, Row<1>(), Row<2>());
       addRow(weights.height + 1, Row<2>(), Row<2>());
@@ -76,13 +79,12 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
     for (int k = 0; k < kVectors; ++k) at[k].put(dst.row(row), sums[row][k]);
 }
 
+// From the left to the right edge of kRows rows.
 template <int kRows, int kGroups, int N, class S, class T>
 ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t width,
                               const Weights<T>& weights) {
-  constexpr int kMany = kRows == 1          ? (Vec<T, N>::kWhole ? 8 : 4)
-                        : kVariant >= 5     ? 4
-                        : Vec<T, N>::kWhole ? 3
-                                            : 2;
+  // As many sums as stay in registers.
+  constexpr int kMany = (kRows == 1 ? 8 : kVariant >= 5 ? 4 : 3) / (Vec<T, N>::kWhole ? 1 : 2);
   const auto tile = [&]<int... K>(std::ptrdiff_t x, std::integer_sequence<int, K...>)
       __attribute__((always_inline)) {
     const Whole<N> at[] = {{smallest(x + K * N, width - N)}...};

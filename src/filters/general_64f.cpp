@@ -258,7 +258,7 @@ struct Convolution {
 
   void filterRow(std::ptrdiff_t y) const {
     constexpr bool kFused = kVariant >= 4;
-    constexpr int kMany = 16;
+    constexpr int kMany = 4 * kLanes<double>;
     const std::ptrdiff_t width = size.width;
     std::ptrdiff_t x = 0;
     if (beginsWithSingle(y)) filter<double, false>(x++, y);

@@ -29,6 +29,12 @@ struct WindowSums {
   Size mask;
   std::ptrdiff_t width;
 
+  static A number(const T* from) {
+    T pixel;  // it may lie at any byte
+    __builtin_memcpy(&pixel, from, sizeof(T));
+    return pixel;
+  }
+
   void sumFirstRow(SumRow<A> to) const {
     sumFirstRow(to.sums, [](A x) { return x; });
     sumFirstRow(to.squares, [](A x) { return x * x; });
@@ -38,7 +44,7 @@ struct WindowSums {
   template <class Of>
   void sumFirstRow(A* sums, Of of) const {
     const std::ptrdiff_t direct = smallest(width, 4), fromDifferences = width & -4;
-    const auto at = [&](std::ptrdiff_t y, std::ptrdiff_t x) { return of(A(windows.row(y)[x])); };
+    const auto at = [&](std::ptrdiff_t y, std::ptrdiff_t x) { return of(number(windows.row(y) + x)); };
     for (std::ptrdiff_t x = 0; x < direct; ++x) {
       A sum = 0;
       for (std::ptrdiff_t y = 0; y < mask.height; ++y)
@@ -90,7 +96,7 @@ struct WindowSums {
     });
     A change = 0, changeOfSquares = 0;
     for (std::ptrdiff_t i = 0; i < n; ++i) {
-      const A out = leaving[i], in = entering[i];
+      const A out = number(leaving + i), in = number(entering + i);
       change = change - out + in;
       changeOfSquares = changeOfSquares - out * out + in * in;
     }

@@ -103,7 +103,7 @@ TEST(General, RoundsNarrowImagesAsAsked) {
       const std::vector<float> middle{0, 0, 0, 0, 0.5f, 0, 0, 0, 0};
       const Filter<uint16_t> filter(middle, {3, 3}, source.size, c.mode);
       zep::loadMxcsr(zep::kDefaultMxcsr | rounding);
-      filter(source.data(), source.step, result, zepMoreAround, 0);
+      filter(source.data(), source.step, result, zepReplicate, 0);
       zep::loadMxcsr(zep::kDefaultMxcsr);
       for (int x = 1; x < c.width - 1; ++x)
         EXPECT_EQ(result.get(x, 2), c.expected[x % 4]) << c.width << ' ' << c.mode;
