@@ -89,10 +89,14 @@ struct BorderedImage {
     if (rows(y) == kNoPixel) return repeatPixel(to, n, &value);
     const T* const row = image.row(rows(y));
     const auto copyBorder = [&](std::ptrdiff_t last) {
-      for (; x < last; ++x) {
-        const std::ptrdiff_t from = columns(x);
-        __builtin_memcpy(to++, from == kNoPixel ? &value : row + from, sizeof(T));
+      if (x >= last) return;
+      const std::ptrdiff_t from = columns(x);
+      if (columns.border != Border::mirror) {
+        repeatPixel(to, last - x, from == kNoPixel ? &value : row + from);
+        to += last - x;
+        x = last;
       }
+      for (; x < last; ++x) __builtin_memcpy(to++, row + columns(x), sizeof(T));
     };
     copyBorder(smallest(columns.first, end));
     if (const std::ptrdiff_t inner = smallest(columns.end, end) - x; inner > 0) {
