@@ -39,6 +39,12 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiFilterBoxBorderGetBufferSize) \
+  X(zepiFilterBoxBorder_16s_C1R) \
+  X(zepiFilterBoxBorder_16u_C1R) \
+  X(zepiFilterBoxBorder_32f_C1R) \
+  X(zepiFilterBoxBorder_8u_C1R) \
+  X(zepiFilterBox_64f_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
