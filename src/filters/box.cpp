@@ -229,12 +229,10 @@ void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t wi
   L total = 0;  // of the window before the first one, whose first column is the zero
   for (std::ptrdiff_t i = 0; i < window - 1; ++i) total = L(total + Single{i}(sums));
   Vec<L, kLanes<L>> before = total;
-  constexpr int kFewest = 16 / sizeof(T);
-  scanRow < kLanes<L><kFewest ? kFewest : kLanes<L>>(
-                width,
-                [&](auto at) {
-                  at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
-                });
+  constexpr int kFewest = 16 / sizeof(T), N = kFewest > kLanes<L> ? kFewest : kLanes<L>;
+  scanRow<N>(width, [&](auto at) {
+    at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
+  });
 }
 
 template <class L, class T, class F>
@@ -290,7 +288,6 @@ static Vec<u8, N> ninths(Vec<u16, N> sums) {
   return as<u8>(lower(means) | upper(means) << 8);
 }
 
-// Windows of 3 x 3 pixels never leave the registers.
 template <class T>
 static void* bufferInPlace(const Task<T>& task) {
   return task.isInPlace ? reinterpret_cast<void*>(task.work.next) : nullptr;
@@ -302,6 +299,7 @@ static void filterNinths(const Task<u8>& task) {
       [](auto above, auto here, auto below) { return ninths(above + here + below); }, bufferInPlace(task));
 }
 
+// The same for words, whose ninths follow the general rule.
 template <class T>
 static void filterNinths(const Task<T>& task, Product<T> product) {
   filterNeighbours<s32>(
