@@ -370,6 +370,36 @@ ZEP_API ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, fl
  * of the result. No buffer, and not in place. */
 ZEP_API ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
                                         ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor);
+
+/* ---- Signals */
+
+/* Means: each pixel becomes the mean of the maskSize pixels around it, of which an even side has one more
+ * behind the pixel than before it. Ask for the size of the work buffer, for zepType8u, 16u, 16s or 32f, and
+ * allocate it; calls at the same time need a buffer each. pDst may be pSrc; dstStep counts then. pBorderValue
+ * is the value of zepConstant, and may be null otherwise. */
+ZEP_API ZepStatus zepiFilterBoxBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                   ZepDataType dataType, int numChannels,
+                                                   int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBoxBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                             ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                             ZepBorderType borderType, const uint8_t* pBorderValue,
+                                             uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBoxBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                              ZepBorderType borderType, const uint16_t* pBorderValue,
+                                              uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBoxBorder_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                              ZepBorderType borderType, const int16_t* pBorderValue,
+                                              uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                              ZepBorderType borderType, const float* pBorderValue,
+                                              uint8_t* pBuffer);
+/* The same without a border: all pixels of the windows are in memory. The one at `anchor` of a window is that
+ * of the result. No buffer, and not in place. */
+ZEP_API ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                        ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor);
  * borderType says what stands beyond the edges of an image (see ZepBorderType). The work buffer is yours: ask
  * for its size and allocate it once for as many calls as you like, one at a time. */
 

@@ -235,6 +235,10 @@ void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t wi
                 [&](auto at) {
                   at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
                 });
+  constexpr int kFewest = 16 / sizeof(T), N = kFewest > kLanes<L> ? kFewest : kLanes<L>;
+  scanRow<N>(width, [&](auto at) {
+    at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
+  });
 }
 
 template <class L, class T, class F>
@@ -295,6 +299,23 @@ static void filterNinths(const Task<u8>& task) {
       task.src, task.dst, [](auto left, auto, auto right) { return sumThree(left, right); },
       [](auto above, auto here, auto below) { return ninths(above + here + below); },
       task.isInPlace ? reinterpret_cast<void*>(task.work.next) : nullptr);
+template <class T>
+static void* bufferInPlace(const Task<T>& task) {
+  return task.isInPlace ? reinterpret_cast<void*>(task.work.next) : nullptr;
+}
+
+static void filterNinths(const Task<u8>& task) {
+  filterNeighbours<u8>(
+      task.src, task.dst, [](auto left, auto, auto right) { return sumThree(left, right); },
+      [](auto above, auto here, auto below) { return ninths(above + here + below); }, bufferInPlace(task));
+}
+
+// The same for words, whose ninths follow the general rule.
+template <class T>
+static void filterNinths(const Task<T>& task, Product<T> product) {
+  filterNeighbours<s32>(
+      task.src, task.dst, [](auto left, auto here, auto right) { return left + here + right; },
+      [=](auto above, auto here, auto below) { return product(above + here + below); }, bufferInPlace(task));
 }
 
 static bool roundsToNearest() { return !(getMxcsr() & 3 << 13); }
@@ -359,6 +380,12 @@ static ZepStatus filterWords(const T* src, int srcStep, T* dst, int dstStep, Zep
         if (hasExactSums<T>(call.mask))
           call.inTasks(!call.isSmall || !call.isInPlace,
                        [&](const Task<T>& task, bool) { filterBySums<s32>(task, call.mask, product); });
+          call.inTasks(!call.isSmall || !call.isInPlace, [&](const Task<T>& task, bool) {
+            if (call.mask.width == 3 && call.mask.height == 3)
+              filterNinths(task, product);
+            else
+              filterBySums<s32>(task, call.mask, product);
+          });
         else
           call.inPieces([&](const Piece<T, T>& piece, bool) { filterRoundedSums(piece, call.mask); });
       });

@@ -98,6 +98,11 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
       withWindowSums(row, width, mask.width, halves, [=](auto sum) {
         scanRow<N>(width, [=](auto at) {
           __builtin_prefetch(next + at.i);
+      const float* const nextResults = dst.row(y + 2);
+      withWindowSums(row, width, mask.width, halves, [=](auto sum) {
+        scanRow<N>(width, [=](auto at) {
+          __builtin_prefetch(next + at.i);  // large images: both rows are on their way when their turn comes
+          __builtin_prefetch(nextResults + at.i, 1);
           const auto entering = sum(at) * factor;
           at.put(results, entering + (at(above) - at(kept)));
           at.put(kept, entering);
