@@ -22,6 +22,7 @@ namespace zep::ZEP_VARIANT {
 namespace {
 
 // Denormal numbers raise no trap while it lives. A caller who meets one gets all his flags back as they were.
+// Everything else is as he has set it: sums round as his thread does.
 class NoDenormalTraps {
  public:
   NoDenormalTraps() : callers(getMxcsr()) {
