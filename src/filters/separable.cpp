@@ -22,6 +22,7 @@ namespace zep::ZEP_VARIANT {
 namespace {
 
 // Denormal numbers raise no trap while it lives. A caller who meets one gets all his flags back as they were.
+// Everything else is as he has set it: sums round as his thread does.
 class NoDenormalTraps {
  public:
   NoDenormalTraps() : callers(getMxcsr()) {
@@ -195,11 +196,16 @@ class Across {
 // ---- Rows and columns
 
 // Several vectors side by side, so that no sum waits for the one before it.
+template <class Order>
 constexpr int kSideBySide = 4 * kLanes<float>;
+template <>
+constexpr int kSideBySide<Across> = kLanes<float>;  // has many sums of its own
 
-template <int N = kSideBySide, class Taps, class Order>
+template <class Taps, class Order>
 void addProducts(float* dst, std::ptrdiff_t n, const Taps& taps, Order order) {
-  mapRow<N, 4>(dst, n, [=](auto at) { return order(Products<decltype(at), Taps>{at, taps}); });
+  mapRow<kSideBySide<Order>, 4>(dst, n, [=](auto at) {
+    return order(Products<decltype(at), Taps>{at, taps});
+  });
 }
 
 struct Taps {
@@ -207,28 +213,56 @@ struct Taps {
   int count;
 };
 
-// A row that begins with its left border becomes its results, from the left to the right.
-void filterRow(float* row, std::ptrdiff_t width, Taps taps) {
-  const int count = taps.count;
-  const auto from = [=](std::ptrdiff_t x) { return TapsOverRow{row + x, taps.first}; };
-  if (count == 3) return addProducts(row, width, FewTaps<3>(from(0)), ThreeInTurn{});
+struct Range {
+  std::ptrdiff_t first, end;
+};
 
+// Makes the results of a row. tapsOver(pixels) are the taps for results whose windows begin there; those in
+// the middle, which need no border, have an order of their own.
+template <class TapsOver, class Single, class Middle>
+void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Range middle, TapsOver tapsOver,
+               Single single, Middle inMiddle) {
+  const auto [left, top, right, bottom] = src.reach;
+  // Pixels with their border become results where they are, from the left to the right.
+  const auto filterSide = [&](std::ptrdiff_t first, std::ptrdiff_t end) {
+    if (first == end) return;
+    src.copyRow(row + first, first - left, y, left + (end - first) + right);
+    addProducts(row + first, end - first, tapsOver(row + first), single);
+  };
+  filterSide(0, middle.first);
+  if (middle.first < middle.end)
+    addProducts(row + middle.first, middle.end - middle.first,
+                tapsOver(src.image.row(y) + middle.first - left), inMiddle);
+  filterSide(middle.end, src.size.width);
+}
+
+void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Taps taps) {
+  const int count = taps.count;
+  const std::ptrdiff_t width = src.size.width, left = src.reach.left, inside = width - count;
+  // One order for all: at the sides whole vectors, which are cheaper than parts.
+  const auto roundedUp = [](std::ptrdiff_t pixels) { return (pixels + 3) / 4 * 4; };
+  Range all{roundedUp(left), width - roundedUp(src.reach.right)};
+  if (all.first >= all.end) all = {0, 0};
   // From variant 3 on, most results are made eight at a time, in an order of their own.
-  const std::ptrdiff_t inBlocks = kVariant >= 3 && width >= count ? (width - count) / 8 * 8 : 0;
-  const std::ptrdiff_t left = inBlocks ? (count - 1) / 2 : 0, right = left + inBlocks;
-  if (count == 5) {
-    using Single = std::conditional_t<kVariant == 2 || kVariant == 3, FiveInPairs, FiveInTurn>;
-    using InBlocks = std::conditional_t<kVariant == 3, FiveFromOutside, InTurn<4, 3, 2, 1, 0>>;
-    if (left) addProducts(row, left, FewTaps<5>(from(0)), Single{});
-    if (inBlocks) addProducts(row + left, inBlocks, FewTaps<5>(from(left)), InBlocks{});
-    addProducts(row + right, width - right, FewTaps<5>(from(right)), Single{});
+  const Range blocks = inside >= 8 ? Range{left, left + inside / 8 * 8} : Range{0, 0};
+
+  const auto few = [=]<int kTaps>(std::integral_constant<int, kTaps>) {
+    return [=](const float* pixels) { return FewTaps<kTaps>(TapsOverRow{pixels, taps.first}); };
+  };
+  const auto many = [=](const float* pixels) { return TapsOverRow{pixels, taps.first}; };
+  const std::integral_constant<int, 3> three;
+  const std::integral_constant<int, 5> five;
+  if (count == 3) return filterRow(src, y, row, all, few(three), ThreeInTurn{}, ThreeInTurn{});
+  const Across across(taps.first, count);
+  if constexpr (kVariant < 3) {
+    using Order = std::conditional_t<kVariant == 2, FiveInPairs, FiveInTurn>;
+    if (count == 5) return filterRow(src, y, row, all, few(five), Order{}, Order{});
+    filterRow(src, y, row, all, many, across, across);
   } else {
-    const Across single(taps.first, count);
-    constexpr int N = kLanes<float>;
-    if (left) addProducts<N>(row, left, from(0), single);
-    if (inBlocks)
-      addProducts(row + left, inBlocks, from(left), AllInTurn<Start::fromZero, kVariant == 5>{count});
-    addProducts<N>(row + right, width - right, from(right), single);
+    using Single = std::conditional_t<kVariant == 3, FiveInPairs, FiveInTurn>;
+    using InBlocks = std::conditional_t<kVariant == 3, FiveFromOutside, InTurn<4, 3, 2, 1, 0>>;
+    if (count == 5) return filterRow(src, y, row, blocks, few(five), Single{}, InBlocks{});
+    filterRow(src, y, row, blocks, many, across, AllInTurn<Start::fromZero, kVariant == 5>{count});
   }
 }
 
@@ -253,12 +287,22 @@ void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, T
   if (inBlocks < width) filter(inBlocks, width - inBlocks, single, single, single);
 }
 
+// Rows for the results of the row taps. Where the buffer has room for it, they lie to the lines of the cache
+// like those of dst, so that vectors of all of them begin at the same boundaries.
+Image<float> takeRing(Workspace& work, Size size, Taps rowTaps, const float* dst) {
+  constexpr std::ptrdiff_t kLine = 64 / sizeof(float);
+  const std::ptrdiff_t pitch = (size.width + kLine - 1) / kLine * kLine | kLine;  // never whole pages
+  const std::ptrdiff_t room = kVariant >= 2 ? 68 * rowTaps.count : 0;
+  if ((pitch - size.width) * size.height + 2 * kLine > room) return work.takeImage<float>(size);
+  work.next += (reinterpret_cast<std::uintptr_t>(dst) - work.next) % 64;
+  return work.takeImage<float>({pitch, size.height});
+}
+
 void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps, Taps columnTaps,
                  Workspace work) {
   const auto [width, height] = src.size;
-  const std::ptrdiff_t extendedWidth = width + rowTaps.count - 1;
   const float** const window = work.take<const float*>(columnTaps.count, alignof(float*));
-  const Image<float> ring = work.takeImage<float>({extendedWidth, columnTaps.count});
+  const Image<float> ring = takeRing(work, {width + rowTaps.count - 1, columnTaps.count}, rowTaps, dst.first);
 
   float constant = 0;  // what the row taps make of a row beyond the image
   for (int k = 0; k < rowTaps.count; ++k) constant += numberAt(rowTaps.first + k);
@@ -269,9 +313,10 @@ void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps
       height, columnTaps.count, ring, window,
       [&](std::ptrdiff_t y) { return src.rows.has(y) ? y : inside(y); },
       [&](std::ptrdiff_t y, float* row) {
-        if (!src.rows.has(y)) return fillImage({width, 1}, constant, Image<float>{row, 0});
-        src.copyRow(row, -src.reach.left, y, extendedWidth);
-        filterRow(row, width, rowTaps);
+        if (src.rows.has(y))
+          filterRow(src, y, row, rowTaps);
+        else
+          fillImage({width, 1}, constant, Image<float>{row, 0});
       },
       [&](std::ptrdiff_t y, const float* const* rows) {
         filterColumns(rows, dst.row(y), width, columnTaps);

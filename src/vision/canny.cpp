@@ -11,7 +11,7 @@ struct Gradients {
   const float *dx, *dy;  // a row of each
 };
 
-// The sum of both sizes, or 0 below the lower threshold.
+// The sum of both sizes, rounded as the caller's thread does it, or 0 below the lower threshold.
 void measureRow(Gradients row, float low, float* strengths, std::ptrdiff_t width) {
   mapRow(strengths, width, [=](auto at) {
     const auto strength = abs(at(row.dx)) + abs(at(row.dy));

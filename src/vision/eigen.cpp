@@ -2,7 +2,8 @@
 // matrix of the means of dx * dx, dx * dy and dy * dy over a window.
 //
 // Both derivatives are made first, as whole images; all else happens in one passage over their rows. The
-// order in which a mean is added is fixed: it depends on the variant, and on the place of a pixel.
+// order in which a mean is added is fixed: it depends on the variant, and on the place of a pixel. Everything
+// rounds as the caller's thread does.
 #include "filters/derivatives.h"
 #include "filters/filter.h"
 #include "primitives/sizes.h"
