@@ -42,6 +42,7 @@ struct PixelRow {
     }
     return 0;
   }
+
   void fill(s32 x, s32 end, T label) const {
     if (end - x < kN) {  // most runs are short
       for (; x < end; ++x) __builtin_memcpy(pixels + x, &label, sizeof(T));
