@@ -34,11 +34,23 @@ struct PixelRow {
     }
   }
   s32 startOfRun(s32 x) const {  // of the one that ends before x
-    while (true) {
+    for (T before; x > 0; x -= kN) {
+      __builtin_memcpy(&before, pixels + x - 1, sizeof(T));
+      if (before != kUnlabelled<T>) return x;  // nearly always
       const u32 others = bitsOf(x >= kN ? load<kN>(pixels + x - kN) : loadHigh<kN>(pixels, x)) ^ kAll;
       if (others) return x - kN + 32 - __builtin_clz(others);
-      x -= kN;
     }
+    return 0;
+  }
+
+  void fill(s32 x, s32 end, T label) const {
+    if (end - x < kN) {  // most runs are short
+      for (; x < end; ++x) __builtin_memcpy(pixels + x, &label, sizeof(T));
+      return;
+    }
+    const Vec<T, kN> labels = label;
+    for (; x < end - kN; x += kN) store(pixels + x, labels);
+    store(pixels + end - kN, labels);
   }
 
  private:
@@ -66,7 +78,7 @@ struct Labeller {
     // Labels the run of pixel x, and returns the place behind it.
     const auto addRun = [&](s32 x, s32 y, s32 parentLeft, s32 parentRight, s32 direction) {
       const s32 left = row(y).startOfRun(x), behind = row(y).endOfRun(x + 1);
-      fillImage({behind - left, 1}, label, {row(y).pixels + left, 0});
+      row(y).fill(left, behind, label);
       if (height > 1) *end++ = {y, left, behind - 1, parentLeft, parentRight, direction};
       return behind;
     };
