@@ -9,7 +9,7 @@ static const auto* disc() {
   auto* const spec = reinterpret_cast<ZepiFilterBilateralBorderSpec*>(block);
   static const ZepStatus status =
       zepiFilterBilateralBorderInit(zepBilateralGauss, {1, 1}, kRadius,
-                                    sizeof(T) == 1 ? zepType8u : zepType32f, 1, zepDistanceL1, 900, 4, spec);
+                                    sizeof(T) == 1 ? zepType8u : zepType32f, 1, zepNormL1, 900, 4, spec);
   return status == zepStsNoErr ? spec : nullptr;
 }
 template <class T>
@@ -18,7 +18,7 @@ static const auto* square() {
   auto* const spec = reinterpret_cast<ZepiFilterBilateralSpec*>(block);
   static const ZepStatus status =
       zepiFilterBilateralInit(zepBilateralGauss, {1, 1}, 2 * kRadius + 1,
-                              sizeof(T) == 1 ? zepType8u : zepType32f, 1, zepDistanceL1, 900, 4, spec);
+                              sizeof(T) == 1 ? zepType8u : zepType32f, 1, zepNormL1, 900, 4, spec);
   return status == zepStsNoErr ? spec : nullptr;
 }
 

@@ -210,12 +210,9 @@ enum { zepMask3x3 = 33, zepMask5x5 = 55 };
 /* The length of a vector: the sum of its absolute parts, or the root of the sum of their squares. */
 typedef int32_t ZepNormType;
 enum { zepNormL1 = 2, zepNormL2 = 4 };
-/* How the pixels of a bilateral filter are weighed, and how far two values are from each other: by the sum of
- * the differences of their channels, or of the squares. */
+
 typedef int32_t ZepFilterBilateralType;
 enum { zepBilateralGauss = 100 };
-typedef int32_t ZepDistanceNorm;
-enum { zepDistanceL1 = 2, zepDistanceL2 = 4 };
 
 typedef struct {
   float re, im;

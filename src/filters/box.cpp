@@ -229,12 +229,6 @@ void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t wi
   L total = 0;  // of the window before the first one, whose first column is the zero
   for (std::ptrdiff_t i = 0; i < window - 1; ++i) total = L(total + Single{i}(sums));
   Vec<L, kLanes<L>> before = total;
-  constexpr int kFewest = 16 / sizeof(T);
-  scanRow < kLanes<L><kFewest ? kFewest : kLanes<L>>(
-                width,
-                [&](auto at) {
-                  at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
-                });
   constexpr int kFewest = 16 / sizeof(T), N = kFewest > kLanes<L> ? kFewest : kLanes<L>;
   scanRow<N>(width, [&](auto at) {
     at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
@@ -294,11 +288,6 @@ static Vec<u8, N> ninths(Vec<u16, N> sums) {
   return as<u8>(lower(means) | upper(means) << 8);
 }
 
-static void filterNinths(const Task<u8>& task) {
-  filterNeighbours<u8>(
-      task.src, task.dst, [](auto left, auto, auto right) { return sumThree(left, right); },
-      [](auto above, auto here, auto below) { return ninths(above + here + below); },
-      task.isInPlace ? reinterpret_cast<void*>(task.work.next) : nullptr);
 template <class T>
 static void* bufferInPlace(const Task<T>& task) {
   return task.isInPlace ? reinterpret_cast<void*>(task.work.next) : nullptr;
@@ -378,8 +367,6 @@ static ZepStatus filterWords(const T* src, int srcStep, T* dst, int dstStep, Zep
       src, srcStep, dst, dstStep, size, mask, borderType, borderValue, buffer, [](const BoxCall<T>& call) {
         const Product<T> product{factorOf(call.mask)};
         if (hasExactSums<T>(call.mask))
-          call.inTasks(!call.isSmall || !call.isInPlace,
-                       [&](const Task<T>& task, bool) { filterBySums<s32>(task, call.mask, product); });
           call.inTasks(!call.isSmall || !call.isInPlace, [&](const Task<T>& task, bool) {
             if (call.mask.width == 3 && call.mask.height == 3)
               filterNinths(task, product);

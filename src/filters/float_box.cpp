@@ -95,9 +95,6 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
       });
     } else if (y > 0 && y % kRowsUntilFreshSum) {
       const float *const above = dst.row(y - 1), *const next = Image<const float>{row, src.image.step}.row(1);
-      withWindowSums(row, width, mask.width, halves, [=](auto sum) {
-        scanRow<N>(width, [=](auto at) {
-          __builtin_prefetch(next + at.i);
       const float* const nextResults = dst.row(y + 2);
       withWindowSums(row, width, mask.width, halves, [=](auto sum) {
         scanRow<N>(width, [=](auto at) {

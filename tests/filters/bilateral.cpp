@@ -27,10 +27,10 @@ class Filter {
         buffer(sizes.buffer, 1, Edge::right) {
     const ZepStatus status =
         shape == disc ? zepiFilterBilateralBorderInit(
-                            zepBilateralGauss, size, radius, kType<T>, 1, zepDistanceL1, valueVariance,
+                            zepBilateralGauss, size, radius, kType<T>, 1, zepNormL1, valueVariance,
                             distanceVariance, reinterpret_cast<ZepiFilterBilateralBorderSpec*>(spec.data))
                       : zepiFilterBilateralInit(zepBilateralGauss, size, 2 * radius + 1, kType<T>, 1,
-                                                zepDistanceL1, valueVariance, distanceVariance,
+                                                zepNormL1, valueVariance, distanceVariance,
                                                 reinterpret_cast<ZepiFilterBilateralSpec*>(spec.data));
     EXPECT_EQ(status, zepStsNoErr);
   }
@@ -57,9 +57,9 @@ class Filter {
     Sizes s{};
     const ZepStatus status =
         shape == disc ? zepiFilterBilateralBorderGetBufferSize(zepBilateralGauss, size, radius, kType<T>, 1,
-                                                               zepDistanceL1, &s.spec, &s.buffer)
+                                                               zepNormL1, &s.spec, &s.buffer)
                       : zepiFilterBilateralGetBufferSize(zepBilateralGauss, size, 2 * radius + 1, kType<T>, 1,
-                                                         zepDistanceL1, &s.spec, &s.buffer);
+                                                         zepNormL1, &s.spec, &s.buffer);
     EXPECT_EQ(status, zepStsNoErr);
     return s;
   }
