@@ -192,7 +192,7 @@ class MedianFilter {
   }
   bool hasRoomFor(Size block) const {
     const Size pixels = pixelsUnder(mask, block);
-    return smallest(pixels.width, 0x10000) * smallest(pixels.height, 0x10000) <= memory.bytes &&
+    return pixels.width < 0x8000 && pixels.height < 0x8000 &&
            bytesOfCopy(block) + bytesForMedians<T>(mask, block) <= memory.bytes;
   }
   void filterOneByOne(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
