@@ -25,7 +25,7 @@ static bool isOdd(Size mask) {
 template <class V>
 static Sorted<V, 3> sortRow(V a, V b, V c) {
   const V low = min(a, b), high = max(a, b);
-  return {min(low, c), max(low, min(high, c)), max(high, c)};
+  return listOf(min(low, c), max(low, min(high, c)), max(high, c));
 }
 
 // The medians of the first three and of the last three of four sorted rows. The middle one of nine is the
@@ -100,6 +100,12 @@ class MedianFilter {
   static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
 
   void filterSmallWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
+    if (mask.width == 5 && mask.height == 5 && src.size.width >= kAtOnce) {
+      const Filter5x5<T> filter(src);
+      for (std::ptrdiff_t y = 0; y < height; y += kMostRows)
+        filter.filterRows(first + y, smallest(kMostRows, height - y), dst.from(0, y));
+      return;
+    }
     const std::ptrdiff_t inside = src.rows.first + src.reach.top, below = src.rows.end - src.reach.bottom;
     for (std::ptrdiff_t y = first, end = first + height, n; y < end; y += n) {
       const std::ptrdiff_t next = y < inside ? inside : y < below ? below : end;
@@ -186,7 +192,7 @@ class MedianFilter {
   }
   bool hasRoomFor(Size block) const {
     const Size pixels = pixelsUnder(mask, block);
-    return smallest(pixels.width, 0x10000) * smallest(pixels.height, 0x10000) <= memory.bytes &&
+    return pixels.width < 0x8000 && pixels.height < 0x8000 &&
            bytesOfCopy(block) + bytesForMedians<T>(mask, block) <= memory.bytes;
   }
   void filterOneByOne(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {

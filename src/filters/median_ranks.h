@@ -127,7 +127,7 @@ void eachMedian(ByteImage image, Size window, Size size, char* memory, Use use) 
 }
 
 using SmallHistogram = MovingHistogram<u8, s16>;
-using LargeHistogram = MovingHistogram<s32, s32>;
+using LargeHistogram = MovingHistogram<s16, s32>;  // for sides below 2^15
 inline bool suitsSmallHistogram(Size window) {
   return window.width < 256 && window.height < 256 && window.width * window.height < 0x8000;
 }

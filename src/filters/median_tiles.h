@@ -17,12 +17,12 @@ namespace zep::ZEP_VARIANT {
 template <int kN, class V>
 ZEP_INLINE Sorted<V, kN> readList(const V* list) {
   Sorted<V, kN> values;
-  copyValues<kN>(values.values, list);
+  unrolled<kN>([&](auto i) __attribute__((always_inline)) { values.set(i, list[i]); });
   return values;
 }
 template <int kN, class V>
 ZEP_INLINE void writeList(V* list, const Sorted<V, kN>& values) {
-  copyValues<kN>(list, values.values);
+  unrolled<kN>([&](auto i) __attribute__((always_inline)) { list[i] = values[i]; });
 }
 template <class V>
 ZEP_INLINE void writeTwo(V* list, V a, V b) {
@@ -36,17 +36,17 @@ ZEP_INLINE V exchange(Sorted<V, kN>& travellers, V next) {
   const V lowest = min(travellers[0], next);
   next = max(travellers[0], next);
   unrolled<kN - 1>([&](auto i) __attribute__((always_inline)) {
-    travellers[i] = min(travellers[i + 1], next);
+    travellers.set(i, min(travellers[i + 1], next));
     next = max(travellers[i + 1], next);
   });
-  travellers[kN - 1] = next;
+  travellers.set(kN - 1, next);
   return lowest;
 }
 // The same for as many values as travel, which stand at every second place of the list.
 template <int kN, class V>
 ZEP_INLINE Sorted<V, kN> exchange(Sorted<V, kN>& travellers, const V* list) {
   Sorted<V, kN> next;
-  unrolled<kN>([&](auto i) __attribute__((always_inline)) { next[i] = list[2 * i]; });
+  unrolled<kN>([&](auto i) __attribute__((always_inline)) { next.set(i, list[2 * i]); });
   const auto all = merge(travellers, next);
   travellers = pick<kN, kN>(all);
   return pick<kN, 0>(all);
@@ -240,7 +240,8 @@ class Tiles {
   template <int kCount>
   ZEP_INLINE Sorted<V, kCount> sortedPixels(const int* places, int origin) const {
     Sorted<V, kCount> pixels;
-    unrolled<kCount>([&](auto i) __attribute__((always_inline)) { pixels[i] = pixel(origin + places[i]); });
+    unrolled<kCount>([&](auto i)
+                         __attribute__((always_inline)) { pixels.set(i, pixel(origin + places[i])); });
     return sort(pixels);
   }
 
@@ -252,18 +253,14 @@ class Tiles {
     } else {
       int i = 0;
       for (; i + 4 <= n; i += 4) {
-        const auto four = sortedPixels<4>(places + i, origin);
-        if (i > 0)
-          mergeInto<4>(to, to, i, four.values, 0, i + 4);
-        else
-          writeList(to, four);
+        V four[4];
+        writeList(i > 0 ? four : to, sortedPixels<4>(places + i, origin));
+        if (i > 0) mergeInto<4>(to, to, i, four, 0, i + 4);
       }
       if (i + 2 <= n) {
-        const auto two = sortedPixels<2>(places + i, origin);
-        if (i > 0)
-          mergeInto<2>(to, to, i, two.values, 0, i + 2);
-        else
-          writeList(to, two);
+        V two[2];
+        writeList(i > 0 ? two : to, sortedPixels<2>(places + i, origin));
+        if (i > 0) mergeInto<2>(to, to, i, two, 0, i + 2);
         i += 2;
       }
       if (i < n) insertInto(to, to, i, pixel(origin + places[i]));
@@ -421,8 +418,11 @@ class Tiles {
         writeList(to, merge(readList<kSide - A + 1>(row), added));
       else if constexpr (kAdded == 1)
         insertInto(to, row, w, added[0]);
-      else
-        mergeInto<2>(to, row, w, added.values, 0, w + 2);
+      else {
+        V two[2];
+        writeList(two, added);
+        mergeInto<2>(to, row, w, two, 0, w + 2);
+      }
     }
     return to;
   }

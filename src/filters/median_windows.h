@@ -7,6 +7,7 @@
 
 #include <iterator>
 
+#include "filters/filter.h"
 #include "filters/sorted.h"
 
 namespace zep::ZEP_VARIANT {
@@ -49,7 +50,7 @@ template <int kN, class T>
 ZEP_INLINE auto sortedPixels(const T* p, std::ptrdiff_t stride = sizeof(T)) {
   Sorted<Vec<Key<T>, kWindowsAtOnce<T>>, kN> pixels;
   const Image<const T> line{p, stride};
-  unrolled<kN>([&](auto i) __attribute__((always_inline)) { pixels[i] = loadKeys(line.row(i)); });
+  unrolled<kN>([&](auto i) __attribute__((always_inline)) { pixels.set(i, loadKeys(line.row(i))); });
   return sort(pixels);
 }
 
@@ -202,19 +203,85 @@ ZEP_INLINE void medians5x5(std::ptrdiff_t height, Load load, Put put) {
   }
 }
 
+// Fetches five pixels around each place of a row.
+template <class T, class V>
+ZEP_INLINE void loadFive(const T* row, V* to) {
+  unrolled<5>([=](auto i) __attribute__((always_inline)) { to[i] = loadKeys(row + i); });
+}
+
 template <class T>
 [[gnu::flatten]] void medians5x5(Image<const T> src, Image<T> dst, Size size) {
   using V = Vec<Key<T>, kWindowsAtOnce<T>>;
   eachVector<V::kCount>(size.width, [=](std::ptrdiff_t x) {
     medians5x5<V>(
         size.height,
-        [=](std::ptrdiff_t y, V* to) {
-          const T* const row = src.row(smallest(y, size.height + 3)) + x;
-          unrolled<5>([=](auto i) __attribute__((always_inline)) { to[i] = loadKeys(row + i); });
-        },
+        [=](std::ptrdiff_t y, V* to) { loadFive(src.row(smallest(y, size.height + 3)) + x, to); },
         [=](std::ptrdiff_t y, V medians) { storeKeys(dst.row(y) + x, medians); });
   });
 }
+
+// The same with a border that joins the other pixels in registers, for images that are a vector wide at
+// least.
+template <class T>
+class Filter5x5 {
+ public:
+  explicit Filter5x5(const BorderedImage<T>& src) : src(src) {
+    for (T& pixel : constantRow) pixel = src.value;
+  }
+
+  void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
+    const std::ptrdiff_t last = src.size.width - kN;
+    filterColumn(0, y, height, dst, atEnd(0));
+    for (std::ptrdiff_t x = kN; x < last; x += kN) {
+      const std::ptrdiff_t from = smallest(x, src.columns.end - 2 - kN);
+      filterColumn(from, y, height, dst, [](const T* p, V* to) {
+        __builtin_prefetch(p + 128 / sizeof(T));  // a processor does not foresee a walk down the columns
+        loadFive(p - 2, to);
+      });
+    }
+    if (last > 0) filterColumn(last, y, height, dst, atEnd(last));
+  }
+
+ private:
+  static constexpr int kN = kWindowsAtOnce<T>;
+  using V = Vec<Key<T>, kN>;
+
+  // The pixels around the first and around the last places of a row: there are two at each side that may
+  // stand elsewhere.
+  auto atEnd(std::ptrdiff_t x) const {
+    const auto place = [=, this](std::ptrdiff_t i) { return src.columns(x + i); };
+    return [=, left = place(-1), farLeft = place(-2), right = place(kN), farRight = place(kN + 1),
+            value = &src.value](const T* p, V* to) {
+      const auto pixelAt = [=](std::ptrdiff_t place) {
+        T pixel;  // which may not be aligned
+        __builtin_memcpy(&pixel, place == kNoPixel ? value : p + (place - x), sizeof(T));
+        return Vec<T, kN>(pixel);
+      };
+      const auto here = inRegister(load<kN>(p));
+      const auto before = lanesFrom<kN - 1>(pixelAt(left), here), after = lanesFrom<1>(here, pixelAt(right));
+      to[0] = reordered<Key<T>>(lanesFrom<kN - 1>(pixelAt(farLeft), before));
+      to[1] = reordered<Key<T>>(before);
+      to[2] = reordered<Key<T>>(here);
+      to[3] = reordered<Key<T>>(after);
+      to[4] = reordered<Key<T>>(lanesFrom<1>(after, pixelAt(farRight)));
+    };
+  }
+
+  template <class Load>
+  [[gnu::flatten]] void filterColumn(std::ptrdiff_t x, std::ptrdiff_t first, std::ptrdiff_t height,
+                                     Image<T> dst, Load load) const {
+    medians5x5<V>(
+        height,
+        [=, this](std::ptrdiff_t y, V* to) {
+          const std::ptrdiff_t row = src.rows(first - 2 + smallest(y, height + 3));
+          load(row == kNoPixel ? constantRow + 2 : src.image.row(row) + x, to);
+        },
+        [=](std::ptrdiff_t y, V medians) { storeKeys(dst.row(y) + x, medians); });
+  }
+
+  const BorderedImage<T>& src;
+  T constantRow[kN + 4];  // as much of a constant border as a column reads
+};
 
 // ---- The function for a window
 

@@ -14,21 +14,31 @@ ZEP_INLINE void unrolled(F f) {
   (std::make_integer_sequence<int, N>{});
 }
 
-// N vectors that ascend in every lane.
+// N vectors that ascend in every lane. It holds their registers: the compiler would copy a list of objects by
+// way of the memory.
 template <class V, int N>
 struct Sorted {
-  static constexpr int kCount = N;
-  V values[N > 0 ? N : 1];
+  decltype(V::r) registers[N > 0 ? N : 1];
 
-  ZEP_INLINE V& operator[](int i) { return values[i]; }
-  ZEP_INLINE const V& operator[](int i) const { return values[i]; }
+  ZEP_INLINE V operator[](int i) const {
+    V v;
+    v.r = registers[i];
+    return v;
+  }
+  ZEP_INLINE void set(int i, V v) { registers[i] = v.r; }
 };
+template <class V, class... More>
+ZEP_INLINE Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
+  return {first.r, more.r...};
+}
 
 // `kCount` values of a list: kFirst, kFirst + kEvery ...
 template <int kCount, int kFirst, int kEvery = 1, class V, int N>
 ZEP_INLINE Sorted<V, kCount> pick(const Sorted<V, N>& list) {
   Sorted<V, kCount> picked;
-  unrolled<kCount>([&](auto i) __attribute__((always_inline)) { picked[i] = list[kFirst + kEvery * i]; });
+  unrolled<kCount>([&](auto i) __attribute__((always_inline)) {
+    picked.registers[i] = list.registers[kFirst + kEvery * i];
+  });
   return picked;
 }
 
@@ -41,29 +51,24 @@ ZEP_INLINE Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) 
   } else if constexpr (B == 0) {
     return a;
   } else if constexpr (A + B == 2) {
-    return {min(a[0], b[0]), max(a[0], b[0])};
+    return listOf(min(a[0], b[0]), max(a[0], b[0]));
   } else {
     const auto even = merge(pick<(A + 1) / 2, 0, 2>(a), pick<(B + 1) / 2, 0, 2>(b));
     const auto odd = merge(pick<A / 2, 1, 2>(a), pick<B / 2, 1, 2>(b));
     constexpr int kEven = (A + 1) / 2 + (B + 1) / 2, kOdd = A / 2 + B / 2;
     Sorted<V, A + B> all;
-    all[0] = even[0];
+    all.set(0, even[0]);
     unrolled<kOdd>([&](auto i) __attribute__((always_inline)) {
       if constexpr (i + 1 < kEven) {
-        all[2 * i + 1] = min(odd[i], even[i + 1]);
-        all[2 * i + 2] = max(odd[i], even[i + 1]);
+        all.set(2 * i + 1, min(odd[i], even[i + 1]));
+        all.set(2 * i + 2, max(odd[i], even[i + 1]));
       } else {
-        all[2 * i + 1] = odd[i];
+        all.set(2 * i + 1, odd[i]);
       }
     });
-    if constexpr (kEven == kOdd + 2) all[A + B - 1] = even[kEven - 1];
+    if constexpr (kEven == kOdd + 2) all.set(A + B - 1, even[kEven - 1]);
     return all;
   }
-}
-
-template <class V, class... More>
-ZEP_INLINE Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
-  return {first, more...};
 }
 
 // The values of a list that is in no order yet.
