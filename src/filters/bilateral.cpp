@@ -170,7 +170,7 @@ void makePiece(const Piece<T, T>& piece, int radius, int group, const Weight& we
   if (width < kNarrow && radius < kNarrow && height > width)
     return makeNarrowPiece<kForm>(piece, radius, weight, meanOf);
 
-  constexpr int kLongRow = 2400, kAlignment = 16;
+  constexpr int kLongRow = 2400, kAlignment = 16;  // the groups of a long row begin at such an address
   const bool startsAligned = kVariant >= 5 && sizeof(T) == 1 && group > 1 && width >= kLongRow;
   for (std::ptrdiff_t y = 0; y < height; ++y) {
     const Image<const T> src = piece.src.from(radius, y + radius);
@@ -376,13 +376,11 @@ void filterDisc(const Piece<T, T>& piece, const DiscSpec& spec) {
   }
 }
 
-constexpr int kGaussian = 100, kL1 = 2, kL2 = 4;  // the filter, and how far values are from each other
-
 ZepStatus checkDisc(ZepFilterBilateralType filter, ZepRoiSize size, int radius, ZepDataType type,
                     int channels, int norm) {
   if (size.width <= 0 || size.height <= 0) return zepStsSizeErr;
   if (radius <= 0) return zepStsMaskSizeErr;
-  if (filter != kGaussian || norm != kL1) return zepStsNotSupportedModeErr;
+  if (filter != zepBilateralGauss || norm != zepDistanceL1) return zepStsNotSupportedModeErr;
   if (type != zepType8u && type != zepType32f) return zepStsDataTypeErr;
   return channels == 1 || channels == 3 ? zepStsNoErr : zepStsNumChannelsErr;
 }
@@ -457,8 +455,8 @@ ZepStatus filterDiscs(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSi
   const u8* const block = static_cast<const u8*>(pSpec);
   if (block[0] < 1 || block[0] > 8) return zepStsContextMatchErr;
   const DiscSpec& spec = *reinterpret_cast<const DiscSpec*>(block + block[0]);
-  if (spec.magic != DiscSpec::kMagic || spec.filter != kGaussian || spec.norm != kL1 || spec.channels != 1 ||
-      spec.type != (sizeof(T) == 1 ? zepType8u : zepType32f))
+  if (spec.magic != DiscSpec::kMagic || spec.filter != zepBilateralGauss || spec.norm != zepDistanceL1 ||
+      spec.channels != 1 || spec.type != (sizeof(T) == 1 ? zepType8u : zepType32f))
     return zepStsContextMatchErr;
 
   const DefaultFloatingPoint environment;
@@ -537,11 +535,12 @@ struct alignas(64) SquareSpec {
 ZepStatus checkPixels(ZepDataType type, int channels, int norm) {
   if (type != zepType8u && type != zepType32f && type != zepType64f) return zepStsDataTypeErr;
   if (channels != 1 && channels != 3) return zepStsNumChannelsErr;
-  return norm == kL1 || (norm == kL2 && channels == 3) ? zepStsNoErr : zepStsNotSupportedModeErr;
+  return norm == zepDistanceL1 || (norm == zepDistanceL2 && channels == 3) ? zepStsNoErr
+                                                                           : zepStsNotSupportedModeErr;
 }
 
 Bytes squareSpecSize(int side, ZepDataType type, int norm) {
-  const Bytes more = kVariant < 4 || type != zepType8u ? 0 : norm == kL2 ? 786432 : 3072;
+  const Bytes more = kVariant < 4 || type != zepType8u ? 0 : norm == zepDistanceL2 ? 786432 : 3072;
   return roundUp(Bytes{side} * side * (type == zepType64f ? 8 : 4), 64) + more + 191;
 }
 
@@ -549,7 +548,7 @@ Bytes squareBufferSize(ZepRoiSize size, int side, ZepDataType type, int channels
   const Bytes pixel = channels * (type == zepType8u ? 1 : type == zepType32f ? 4 : 8);
   const Bytes width = Bytes{size.width} + side - 1, height = Bytes{size.height} + side - 1;
   const bool isLarge = side < size.width && side < size.height;
-  const Bytes pixels = isLarge ? (width > height ? width : height) * (side / 2 * 3) : width * height;
+  const Bytes pixels = isLarge ? (width > height ? width : height) * (side / 2) * 3 : width * height;
   return (roundUp(pixels * pixel, 32) + 95) | 63;
 }
 
@@ -617,12 +616,12 @@ ZepStatus zepiFilterBilateralBorderInit(ZepFilterBilateralType filter, ZepRoiSiz
   if (const ZepStatus error = checkDisc(filter, dstRoiSize, radius, dataType, numChannels, distMethod))
     return error;
   if (discSpecSize(radius, dataType, numChannels) > INT32_MAX) return zepStsExceededSizeErr;
-  const DefaultFloatingPoint environment;
   u8* const block = reinterpret_cast<u8*>(pSpec);
   block[0] = u8(8 - reinterpret_cast<std::uintptr_t>(block) % 8);
   DiscSpec& spec = *reinterpret_cast<DiscSpec*>(block + block[0]);
   spec = {DiscSpec::kMagic, filter, distMethod,    dataType,
           numChannels,      radius, valueVariance, distanceVariance};
+  const DefaultFloatingPoint environment;  // now that the variances are in memory
   weighDisc(spec);
   return zepStsNoErr;
 }
@@ -644,7 +643,7 @@ ZepStatus zepiFilterBilateralGetBufferSize(ZepFilterBilateralType filter, ZepRoi
                                            int kernelSize, ZepDataType dataType, int numChannels,
                                            int distanceNorm, int32_t* pSpecSize, int32_t* pBufferSize) {
   if (!pSpecSize || !pBufferSize) return zepStsNullPtrErr;
-  if (filter != kGaussian) return zepStsNotSupportedModeErr;
+  if (filter != zepBilateralGauss) return zepStsNotSupportedModeErr;
   if (kernelSize <= 0 || kernelSize % 2 == 0) return zepStsMaskSizeErr;
   if (dstRoiSize.width <= 0 || dstRoiSize.height <= 0) return zepStsSizeErr;
   if (const ZepStatus error = checkPixels(dataType, numChannels, distanceNorm)) return error;
@@ -663,12 +662,12 @@ ZepStatus zepiFilterBilateralInit(ZepFilterBilateralType filter, ZepRoiSize dstR
   if (!pSpec) return zepStsNullPtrErr;
   if (dstRoiSize.width <= 0 || dstRoiSize.height <= 0) return zepStsSizeErr;
   if (kernelSize <= 0 || kernelSize % 2 == 0) return zepStsMaskSizeErr;
-  if (filter != kGaussian) return zepStsNotSupportedModeErr;
+  if (filter != zepBilateralGauss) return zepStsNotSupportedModeErr;
   if (const ZepStatus error = checkPixels(dataType, numChannels, distanceNorm)) return error;
   if (squareSpecSize(kernelSize, dataType, distanceNorm) > INT32_MAX) return zepStsExceededSizeErr;
-  const DefaultFloatingPoint environment;
   SquareSpec& spec = SquareSpec::in(pSpec);
   spec = {dataType, numChannels, kernelSize, valueVariance, distanceVariance};
+  const DefaultFloatingPoint environment;
   if (dataType == zepType64f)
     weighSquare(spec, zepsScalarExpDouble_64f);
   else

@@ -116,7 +116,7 @@ TEST(Bilateral, MeansOfFloats) { checkMeans<float>(); }
 
 // 10 between two pixels of 11 that weigh a half: a mean of 10.5.
 TEST(Bilateral, RoundsHalvesByTheWidthOfTheImage) {
-  float variance = 0.7213475f;  // a little less where the exponential of the variant needs it
+  constexpr float kVariance = 0.7213475f;
   std::uint8_t results[2];
   for (const int width : {15, 20}) {
     const ZepRoiSize size{width, 5};
@@ -124,7 +124,7 @@ TEST(Bilateral, RoundsHalvesByTheWidthOfTheImage) {
     src.draw([](int x, int y) {
       return std::uint8_t(x == 7 && y == 2 ? 10 : (x == 7 && y == 1) || (x == 6 && y == 2) ? 11 : 200);
     });
-    const Filter<std::uint8_t> filter(disc, size, 1, variance, 1e9f);
+    const Filter<std::uint8_t> filter(disc, size, 1, kVariance, 1e9f);
     EXPECT_EQ(filter.run(src.data(), src.step, dst.data(), dst.step, size, zepReplicate, nullptr),
               zepStsNoErr);
     results[width == 20] = dst.get(7, 2);
@@ -220,15 +220,14 @@ TEST(Bilateral, RefusesWhatItCannotDo) {
   EXPECT_EQ(run(ofSquare, image.step, 0xF2, &value), zepStsBorderErr);
   EXPECT_EQ(run(ofSquare, image.step, zepConstant, nullptr), zepStsNullPtrErr);
 
-  const Filter<float> ofFloats(disc, size, 1, 1, 1), squareOfFloats(square, size, 1, 1, 1);
-  const auto block8 = [](int first) {
+  const auto foreignSpec = [](int first) {
     alignas(64) static std::uint8_t foreign[256];
     foreign[0] = std::uint8_t(first);
     return reinterpret_cast<const ZepiFilterBilateralBorderSpec*>(foreign);
   };
   for (const int first : {0, 8, 255})
     EXPECT_EQ(zepiFilterBilateralBorder_8u_C1R(image.data(), image.step, image.data(), image.step, size,
-                                               zepReplicate, nullptr, block8(first), block),
+                                               zepReplicate, nullptr, foreignSpec(first), block),
               zepStsContextMatchErr);
 }
 

@@ -28,7 +28,7 @@ float exponentialOf(float x, bool byTable) {
 TEST(Exponential, ListedValues) {
   struct Case {
     float x;
-    u32 result, byTable;
+    u32 result, byTable;  // 0 beside another result: not fixed
   };
   const Case cases[] = {
       {0, 0x3F800000, 0x3F800000},
@@ -46,8 +46,9 @@ TEST(Exponential, ListedValues) {
   };
   for (const Case& c : cases) {
     EXPECT_EQ(__builtin_bit_cast(u32, exponentialOf(c.x, false)), c.result) << c.x;
-    if (kVariant >= 5 && (c.byTable || c.result == 0))
+    if (kVariant >= 5 && (c.byTable || c.result == 0)) {
       EXPECT_EQ(__builtin_bit_cast(u32, exponentialOf(c.x, true)), c.byTable) << c.x;
+    }
   }
   for (const bool byTable : {false, true}) EXPECT_TRUE(std::isnan(exponentialOf(kNan, byTable)));
 }
