@@ -380,7 +380,7 @@ ZepStatus checkDisc(ZepFilterBilateralType filter, ZepRoiSize size, int radius, 
                     int channels, int norm) {
   if (size.width <= 0 || size.height <= 0) return zepStsSizeErr;
   if (radius <= 0) return zepStsMaskSizeErr;
-  if (filter != zepBilateralGauss || norm != zepDistanceL1) return zepStsNotSupportedModeErr;
+  if (filter != zepBilateralGauss || norm != zepNormL1) return zepStsNotSupportedModeErr;
   if (type != zepType8u && type != zepType32f) return zepStsDataTypeErr;
   return channels == 1 || channels == 3 ? zepStsNoErr : zepStsNumChannelsErr;
 }
@@ -455,7 +455,7 @@ ZepStatus filterDiscs(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSi
   const u8* const block = static_cast<const u8*>(pSpec);
   if (block[0] < 1 || block[0] > 8) return zepStsContextMatchErr;
   const DiscSpec& spec = *reinterpret_cast<const DiscSpec*>(block + block[0]);
-  if (spec.magic != DiscSpec::kMagic || spec.filter != zepBilateralGauss || spec.norm != zepDistanceL1 ||
+  if (spec.magic != DiscSpec::kMagic || spec.filter != zepBilateralGauss || spec.norm != zepNormL1 ||
       spec.channels != 1 || spec.type != (sizeof(T) == 1 ? zepType8u : zepType32f))
     return zepStsContextMatchErr;
 
@@ -535,12 +535,12 @@ struct alignas(64) SquareSpec {
 ZepStatus checkPixels(ZepDataType type, int channels, int norm) {
   if (type != zepType8u && type != zepType32f && type != zepType64f) return zepStsDataTypeErr;
   if (channels != 1 && channels != 3) return zepStsNumChannelsErr;
-  return norm == zepDistanceL1 || (norm == zepDistanceL2 && channels == 3) ? zepStsNoErr
+  return norm == zepNormL1 || (norm == zepNormL2 && channels == 3) ? zepStsNoErr
                                                                            : zepStsNotSupportedModeErr;
 }
 
 Bytes squareSpecSize(int side, ZepDataType type, int norm) {
-  const Bytes more = kVariant < 4 || type != zepType8u ? 0 : norm == zepDistanceL2 ? 786432 : 3072;
+  const Bytes more = kVariant < 4 || type != zepType8u ? 0 : norm == zepNormL2 ? 786432 : 3072;
   return roundUp(Bytes{side} * side * (type == zepType64f ? 8 : 4), 64) + more + 191;
 }
 
