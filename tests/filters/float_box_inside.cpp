@@ -40,7 +40,7 @@ u32 checksumOf(int width, Filter filter) {
       }
       filter(
           Piece<float, float>{
-              {src.data(), whole.width * 4}, {dst.data(), columns * 4}, size, false, false, Workspace(nullptr)},
+              {src.data(), whole.width * 4}, {dst.data(), columns * 4}, size, false, Workspace(nullptr), false},
           Size{width, height});
       for (const float result : dst) checksum = checksum * 31 + __builtin_bit_cast(u32, result);
     }
