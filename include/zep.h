@@ -376,53 +376,6 @@ ZEP_API ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, fl
 ZEP_API ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
                                         ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor);
 
-/* The middle one of all pixels under a mask around each pixel; both sides of the mask are odd. pDst may be
- * pSrc. pBuffer has as many bytes as the first function says for the same sizes, on the same processor.
- * borderType is zepReplicate or zepConstant, with any sides added, or zepMoreAround. */
-ZEP_API ZepStatus zepiFilterMedianBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
-                                                      ZepDataType dataType, int numChannels,
-                                                      int* pBufferSize);
-ZEP_API ZepStatus zepiFilterMedianBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
-                                                ZepRoiSize roiSize, ZepRoiSize maskSize,
-                                                ZepBorderType borderType, uint8_t borderValue,
-                                                uint8_t* pBuffer);
-ZEP_API ZepStatus zepiFilterMedianBorder_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
-                                                 ZepRoiSize roiSize, ZepRoiSize maskSize,
-                                                 ZepBorderType borderType, int16_t borderValue,
-                                                 uint8_t* pBuffer);
-ZEP_API ZepStatus zepiFilterMedianBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst,
-                                                 int dstStep, ZepRoiSize roiSize, ZepRoiSize maskSize,
-                                                 ZepBorderType borderType, uint16_t borderValue,
-                                                 uint8_t* pBuffer);
-ZEP_API ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
-                                                 ZepRoiSize roiSize, ZepRoiSize maskSize,
-                                                 ZepBorderType borderType, float borderValue,
-                                                 uint8_t* pBuffer);
-
-/* The same where all pixels under the masks are in memory, also those beyond the edges; pDst is another
- * image. The mask lies so that its pixel `anchor` is the one of pSrc. */
-ZEP_API ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
-                                                    int* pBufferSize);
-ZEP_API ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
-                                                    int* pBufferSize);
-ZEP_API ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
-                                           ZepRoiSize roiSize, ZepRoiSize maskSize, ZepPoint anchor,
-                                           uint8_t* pBuffer);
-
-/* The middle one of a pixel and its neighbours above, below, left and right, one or two to each side. They
- * are in memory, also beyond the edges; pDst is another image. */
-ZEP_API ZepStatus zepiFilterMedianCross_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
-                                               ZepRoiSize roiSize, ZepMaskSize mask);
-ZEP_API ZepStatus zepiFilterMedianCross_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
-                                                ZepRoiSize roiSize, ZepMaskSize mask);
-ZEP_API ZepStatus zepiFilterMedianCross_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst,
-                                                int dstStep, ZepRoiSize roiSize, ZepMaskSize mask);
-
-/* The middle one of 3 x 3 pixels of which the one at the centre counts `weight` times. An even weight counts
- * as the odd one below it, with a warning. All pixels are in memory, as above; pDst is another image. */
-ZEP_API ZepStatus zepiFilterMedianWeightedCenter3x3_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst,
-                                                           int dstStep, ZepRoiSize roiSize, int weight);
-
 /* Bilateral filters smooth and keep edges: each pixel becomes the mean of those around it, which weigh less
  * the farther they are away and the more their values differ, as two variances (squares of sigma) say. Ask
  * for the sizes of a specification and of a work buffer, allocate both, let ...Init write the specification,

@@ -62,18 +62,6 @@
   X(zepiFilterBoxBorder_8u_C1R) \
   X(zepiFilterBox_64f_C1R) \
   X(zepiFilterGetBufSize_64f_C1R) \
-  X(zepiFilterMedianBorderGetBufferSize) \
-  X(zepiFilterMedianBorder_16s_C1R) \
-  X(zepiFilterMedianBorder_16u_C1R) \
-  X(zepiFilterMedianBorder_32f_C1R) \
-  X(zepiFilterMedianBorder_8u_C1R) \
-  X(zepiFilterMedianCross_16s_C1R) \
-  X(zepiFilterMedianCross_16u_C1R) \
-  X(zepiFilterMedianCross_8u_C1R) \
-  X(zepiFilterMedianGetBufferSize_32f) \
-  X(zepiFilterMedianGetBufferSize_64f) \
-  X(zepiFilterMedianWeightedCenter3x3_8u_C1R) \
-  X(zepiFilterMedian_64f_C1R) \
   X(zepiFilterSeparableGetBufferSize) \
   X(zepiFilterSeparableGetSpecSize) \
   X(zepiFilterSeparableInit_32f) \
