@@ -246,11 +246,12 @@ class Filter5x5 {
   static constexpr int kN = kWindowsAtOnce<T>;
   using V = Vec<Key<T>, kN>;
 
-  // The pixels around the first and around the last places of a row: there are two at each side that may
+  // The pixels around the first and around the last places of a row: at a side that has a border, two of them
   // stand elsewhere.
   auto atEnd(std::ptrdiff_t x) const {
     const auto place = [=, this](std::ptrdiff_t i) { return src.columns(x + i); };
-    return [=, left = place(-1), farLeft = place(-2), right = place(kN), farRight = place(kN + 1),
+    return [=, hasLeft = src.columns.has(x - 2), hasRight = src.columns.has(x + kN + 1), left = place(-1),
+            farLeft = place(-2), right = place(kN), farRight = place(kN + 1),
             value = &src.value](const T* p, V* to) {
       const auto pixelAt = [=](std::ptrdiff_t place) {
         T pixel;  // which may not be aligned
@@ -258,24 +259,59 @@ class Filter5x5 {
         return Vec<T, kN>(pixel);
       };
       const auto here = inRegister(load<kN>(p));
-      const auto before = lanesFrom<kN - 1>(pixelAt(left), here), after = lanesFrom<1>(here, pixelAt(right));
-      to[0] = reordered<Key<T>>(lanesFrom<kN - 1>(pixelAt(farLeft), before));
-      to[1] = reordered<Key<T>>(before);
       to[2] = reordered<Key<T>>(here);
-      to[3] = reordered<Key<T>>(after);
-      to[4] = reordered<Key<T>>(lanesFrom<1>(after, pixelAt(farRight)));
+      if (hasLeft) {
+        to[0] = loadKeys(p - 2);
+        to[1] = loadKeys(p - 1);
+      } else {
+        const auto before = lanesFrom<kN - 1>(pixelAt(left), here);
+        to[0] = reordered<Key<T>>(lanesFrom<kN - 1>(pixelAt(farLeft), before));
+        to[1] = reordered<Key<T>>(before);
+      }
+      if (hasRight) {
+        to[3] = loadKeys(p + 1);
+        to[4] = loadKeys(p + 2);
+      } else {
+        const auto after = lanesFrom<1>(here, pixelAt(right));
+        to[3] = reordered<Key<T>>(after);
+        to[4] = reordered<Key<T>>(lanesFrom<1>(after, pixelAt(farRight)));
+      }
     };
   }
+
+  // The rows of the image, one after the other, from x on. Those above and below it cost no question.
+  class Rows {
+   public:
+    Rows(const BorderedImage<T>& src, const T* constantRow, std::ptrdiff_t x, std::ptrdiff_t y)
+        : constantRow(src.rows.border == Border::constant ? constantRow : nullptr),
+          step(src.image.step),
+          place(y - src.rows.first),
+          last(src.rows.end - 1 - src.rows.first) {
+      const std::ptrdiff_t nearest = place < 0 ? 0 : smallest(place, last);
+      row = src.image.row(src.rows.first + nearest) + x;
+    }
+    ZEP_INLINE const T* next() {
+      const T* const here = constantRow && std::size_t(place) > std::size_t(last) ? constantRow : row;
+      std::ptrdiff_t down = std::size_t(place) < std::size_t(last) ? step : 0;
+      asm("" : "+r"(down));  // or the compiler writes the loop out for each case
+      row = Image<const T>{row, down}.row(1);
+      ++place;
+      return here;
+    }
+
+   private:
+    const T *const constantRow, *row;
+    const std::ptrdiff_t step;
+    std::ptrdiff_t place;
+    const std::ptrdiff_t last;
+  };
 
   template <class Load>
   [[gnu::flatten]] void filterColumn(std::ptrdiff_t x, std::ptrdiff_t first, std::ptrdiff_t height,
                                      Image<T> dst, Load load) const {
+    Rows rows(src, constantRow + 2, x, first - 2);
     medians5x5<V>(
-        height,
-        [=, this](std::ptrdiff_t y, V* to) {
-          const std::ptrdiff_t row = src.rows(first - 2 + smallest(y, height + 3));
-          load(row == kNoPixel ? constantRow + 2 : src.image.row(row) + x, to);
-        },
+        height, [&](std::ptrdiff_t, V* to) { load(rows.next(), to); },
         [=](std::ptrdiff_t y, V medians) { storeKeys(dst.row(y) + x, medians); });
   }
 
