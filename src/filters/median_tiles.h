@@ -15,27 +15,27 @@ namespace zep::ZEP_VARIANT {
 // ---- Merging into long lists
 
 template <int kN, class V>
-ZEP_INLINE Sorted<V, kN> readList(const V* list) {
+Sorted<V, kN> readList(const V* list) {
   Sorted<V, kN> values;
-  unrolled<kN>([&](auto i) __attribute__((always_inline)) { values.set(i, list[i]); });
+  unrolled<kN>([&](auto i) { values.set(i, list[i]); });
   return values;
 }
 template <int kN, class V>
-ZEP_INLINE void writeList(V* list, const Sorted<V, kN>& values) {
-  unrolled<kN>([&](auto i) __attribute__((always_inline)) { list[i] = values[i]; });
+void writeList(V* list, const Sorted<V, kN>& values) {
+  unrolled<kN>([&](auto i) { list[i] = values[i]; });
 }
 template <class V>
-ZEP_INLINE void writeTwo(V* list, V a, V b) {
+void writeTwo(V* list, V a, V b) {
   list[0] = min(a, b);
   list[1] = max(a, b);
 }
 
 // Values that travel up a list: the next one of the list comes in, and the lowest of all goes out.
 template <int kN, class V>
-ZEP_INLINE V exchange(Sorted<V, kN>& travellers, V next) {
+V exchange(Sorted<V, kN>& travellers, V next) {
   const V lowest = min(travellers[0], next);
   next = max(travellers[0], next);
-  unrolled<kN - 1>([&](auto i) __attribute__((always_inline)) {
+  unrolled<kN - 1>([&](auto i) {
     travellers.set(i, min(travellers[i + 1], next));
     next = max(travellers[i + 1], next);
   });
@@ -44,9 +44,9 @@ ZEP_INLINE V exchange(Sorted<V, kN>& travellers, V next) {
 }
 // The same for as many values as travel, which stand at every second place of the list.
 template <int kN, class V>
-ZEP_INLINE Sorted<V, kN> exchange(Sorted<V, kN>& travellers, const V* list) {
+Sorted<V, kN> exchange(Sorted<V, kN>& travellers, const V* list) {
   Sorted<V, kN> next;
-  unrolled<kN>([&](auto i) __attribute__((always_inline)) { next.set(i, list[2 * i]); });
+  unrolled<kN>([&](auto i) { next.set(i, list[2 * i]); });
   const auto all = merge(travellers, next);
   travellers = pick<kN, kN>(all);
   return pick<kN, 0>(all);
@@ -55,7 +55,8 @@ ZEP_INLINE Sorted<V, kN> exchange(Sorted<V, kN>& travellers, const V* list) {
 // Writes the n values of a list and kAdded more in their order, without the lowest `dropped` ones and at
 // least `kept` of them. `to` may be the list. The kAdded places before and behind what is kept get lost.
 template <int kAdded, class V>
-[[gnu::noinline]] void mergeInto(V* to, const V* list, int n, const V* added, int dropped, int kept) {
+[[gnu::noinline, gnu::flatten]] void mergeInto(V* to, const V* list, int n, const V* added, int dropped,
+                                               int kept) {
   constexpr int kHalf = kAdded / 2;
   const auto travellers = readList<kAdded>(added);
   auto even = pick<kHalf, 0, 2>(travellers), odd = pick<kHalf, 1, 2>(travellers);
@@ -69,8 +70,7 @@ template <int kAdded, class V>
       writeTwo(to - 1, waiting, x[0]);
     else
       to[0] = x[0];
-    unrolled<kHalf - 1>([&](auto j)
-                            __attribute__((always_inline)) { writeTwo(to + 2 * j + 1, y[j], x[j + 1]); });
+    unrolled<kHalf - 1>([&](auto j) { writeTwo(to + 2 * j + 1, y[j], x[j + 1]); });
     waiting = y[kHalf - 1];
   }
   for (; i < n; ++i, ++to) {
@@ -85,12 +85,10 @@ template <int kAdded, class V>
       to[0] = x;
   }
   if (n % 2) {
-    unrolled<kHalf>([&](auto j) __attribute__((always_inline)) { writeTwo(to + 2 * j, odd[j], even[j]); });
+    unrolled<kHalf>([&](auto j) { writeTwo(to + 2 * j, odd[j], even[j]); });
   } else {
     writeTwo(to - 1, waiting, even[0]);
-    unrolled<kHalf - 1>([&](auto j) __attribute__((always_inline)) {
-      writeTwo(to + 2 * j + 1, odd[j], even[j + 1]);
-    });
+    unrolled<kHalf - 1>([&](auto j) { writeTwo(to + 2 * j + 1, odd[j], even[j + 1]); });
     to[kAdded - 1] = odd[kHalf - 1];
   }
 }
@@ -217,10 +215,10 @@ class Tiles {
     Direction from(int i) const { return {pixels + i, window, result}; }
   };
 
-  ZEP_INLINE static V evenLanes(V a, V b) {
+  static V evenLanes(V a, V b) {
     return shuffle(a, b, [](int i) { return 2 * i; });
   }
-  ZEP_INLINE static V oddLanes(V a, V b) {
+  static V oddLanes(V a, V b) {
     return shuffle(a, b, [](int i) { return 2 * i + 1; });
   }
   std::ptrdiff_t rowLength() const { return 4 * (pitch + kN); }
@@ -236,18 +234,17 @@ class Tiles {
   constexpr int firstCandidate(int n) const { return n > median + 1 ? n - 1 - median : 0; }
   constexpr int candidates(int n) const { return (n < median + 1 ? n : median + 1) - firstCandidate(n); }
 
-  ZEP_INLINE V pixel(int place) const { return load<kN>(first + place); }
+  V pixel(int place) const { return load<kN>(first + place); }
   template <int kCount>
-  ZEP_INLINE Sorted<V, kCount> sortedPixels(const int* places, int origin) const {
+  Sorted<V, kCount> sortedPixels(const int* places, int origin) const {
     Sorted<V, kCount> pixels;
-    unrolled<kCount>([&](auto i)
-                         __attribute__((always_inline)) { pixels.set(i, pixel(origin + places[i])); });
+    unrolled<kCount>([&](auto i) { pixels.set(i, pixel(origin + places[i])); });
     return sort(pixels);
   }
 
   // n pixels in order. kCount is n where the compiler knows it, or 0.
   template <int kCount>
-  [[gnu::noinline]] void sortPixels(V* to, int n, const int* places, int origin) const {
+  [[gnu::noinline, gnu::flatten]] void sortPixels(V* to, int n, const int* places, int origin) const {
     if constexpr (kCount > 0) {
       writeList(to, sortedPixels<kCount>(places, origin));
     } else {
@@ -269,7 +266,7 @@ class Tiles {
 
   // Adds `count` values in order to the candidates of n pixels. Returns where there is room behind the new
   // ones.
-  [[gnu::noinline]] V* add(V* to, const V* core, int& n, const V* values, int count) const {
+  [[gnu::noinline, gnu::flatten]] V* add(V* to, const V* core, int& n, const V* values, int count) const {
     while (count > 0) {
       const int added = count < kMostAdded ? count : kMostAdded;
       const int dropped = firstCandidate(n + added) - firstCandidate(n);
@@ -284,7 +281,7 @@ class Tiles {
 
   // The same for kLists lists of kLength, with numbers that the compiler knows: all stays in registers.
   template <int kSide, int kPixels, int kLength, int kLists>
-  ZEP_INLINE static V* addKnown(V* to, const V* core, const V* values) {
+  static V* addKnown(V* to, const V* core, const V* values) {
     constexpr int kMedian = kSide * kSide / 2, kAdded = kLength * kLists, kAll = kPixels + kAdded;
     constexpr auto first = [](int n) { return n > kMedian + 1 ? n - 1 - kMedian : 0; };
     constexpr auto end = [](int n) { return n < kMedian + 1 ? n : kMedian + 1; };
@@ -322,7 +319,7 @@ class Tiles {
 
   // A x B results. kSide is the side of a square window where the compiler knows it, or 0.
   template <int A, int B, int kSide = 0>
-  [[gnu::noinline]] void sortTile(Direction x, Direction y, V* medians) const {
+  [[gnu::noinline, gnu::flatten]] void sortTile(Direction x, Direction y, V* medians) const {
     constexpr int kCore = kSide ? kSide - 3 : 0;
     const int w = x.window - A + 1, h = y.window - B + 1, longer = w > h ? w : h, shorter = w + h - longer;
     V* const columns = lists;
@@ -355,8 +352,9 @@ class Tiles {
   // columns to the left and as many to the right, and B - 1 rows above and below, each in order. Both halves
   // go on with columns and rows in each other's roles.
   template <int A, int B, int kSide>
-  [[gnu::noinline]] void halve(Direction x, Direction y, V* medians, const V* core, const V* left,
-                               const V* right, const V* above, const V* below, V* room) const {
+  [[gnu::noinline, gnu::flatten]] void halve(Direction x, Direction y, V* medians, const V* core,
+                                             const V* left, const V* right, const V* above, const V* below,
+                                             V* room) const {
     if (kSide) x.window = y.window = kSide;
     constexpr int kHalf = A / 2;
     const int w = x.window - A + 1, h = y.window - B + 1;
@@ -393,7 +391,7 @@ class Tiles {
 
   // The core of one half.
   template <int A, int B, int kSide>
-  ZEP_INLINE V* addColumns(V* to, const V* core, int n, const V* columns, int h) const {
+  V* addColumns(V* to, const V* core, int n, const V* columns, int h) const {
     if constexpr (kSide > 0) {
       constexpr int kHeight = kSide - B + 1;
       return addKnown<kSide, (kSide - A + 1) * kHeight, kHeight, A / 2>(to, core, columns);
@@ -406,8 +404,7 @@ class Tiles {
 
   // Adds to the rows above and below the core the pixels that its new columns have there.
   template <int A, int B, int kSide>
-  ZEP_INLINE V* lengthenRows(V* to, const V* above, const V* below, const int* places, Direction y,
-                             int w) const {
+  V* lengthenRows(V* to, const V* above, const V* below, const int* places, Direction y, int w) const {
     constexpr int kAdded = A / 2;
 #pragma GCC unroll 1
     for (int i = 0; i < 2 * (B - 1); ++i, to += w + kAdded) {
@@ -437,9 +434,9 @@ class Tiles {
   // With a row of w pixels and one pixel more: the two places around the middle without that pixel, and the
   // pixel between them.
   template <int kSide>
-  ZEP_INLINE static V medianOf(const V* core, const V* row, int w, V pixel) {
+  static V medianOf(const V* core, const V* row, int w, V pixel) {
     V low = core[w], high = core[w + 1];
-    const auto take = [&](int i) __attribute__((always_inline)) {
+    const auto take = [&](int i) {
       const V other = row[w - 1 - i];
       low = min(low, max(core[i], other));
       high = min(high, max(core[i + 1], other));

@@ -20,7 +20,7 @@ using Key = std::conditional_t<std::is_same_v<T, double>, s64,
 
 // Pixels as what is compared, or back again: the same bits have to turn.
 template <class K, class T, int N>
-ZEP_INLINE Vec<K, N> reordered(Vec<T, N> v) {
+Vec<K, N> reordered(Vec<T, N> v) {
   if constexpr (std::is_same_v<K, T>) {
     return v;
   } else if constexpr (sizeof(T) == 2) {
@@ -37,26 +37,26 @@ template <class T>
 inline constexpr int kWindowsAtOnce = kLanes<Key<T>>;
 
 template <class T>
-ZEP_INLINE auto loadKeys(const T* p) {
+auto loadKeys(const T* p) {
   return reordered<Key<T>>(inRegister(load<kWindowsAtOnce<T>>(p)));
 }
 template <class T, class V>
-ZEP_INLINE void storeKeys(T* p, V keys) {
+void storeKeys(T* p, V keys) {
   store(p, reordered<T>(keys));
 }
 
 // kN pixels from p on, in order; `stride` bytes from one to the next.
 template <int kN, class T>
-ZEP_INLINE auto sortedPixels(const T* p, std::ptrdiff_t stride = sizeof(T)) {
+auto sortedPixels(const T* p, std::ptrdiff_t stride = sizeof(T)) {
   Sorted<Vec<Key<T>, kWindowsAtOnce<T>>, kN> pixels;
   const Image<const T> line{p, stride};
-  unrolled<kN>([&](auto i) __attribute__((always_inline)) { pixels.set(i, loadKeys(line.row(i))); });
+  unrolled<kN>([&](auto i) { pixels.set(i, loadKeys(line.row(i))); });
   return sort(pixels);
 }
 
 // Calls f(x) for every vector of a row of n; the last one may overlap the one before it.
 template <int kN, class F>
-ZEP_INLINE void eachVector(std::ptrdiff_t n, F f) {
+void eachVector(std::ptrdiff_t n, F f) {
   for (std::ptrdiff_t x = 0; x < n; x += kN) f(smallest(x, n - kN));
 }
 
@@ -82,7 +82,7 @@ void mediansOfColumns(Image<const T> src, Image<T> dst, Size size) {
 
 // Results of two rows. Where only the upper one is wanted, the other one's place is written twice.
 template <class T, class V>
-ZEP_INLINE void storeTwo(Image<T> dst, std::ptrdiff_t y, std::ptrdiff_t height, V upper, V lower) {
+void storeTwo(Image<T> dst, std::ptrdiff_t y, std::ptrdiff_t height, V upper, V lower) {
   storeKeys(dst.row(smallest(y + 1, height - 1)), lower);
   storeKeys(dst.row(y), upper);
 }
@@ -131,8 +131,8 @@ struct Comparison {
   s8 low, high;
 };
 template <const auto& kComparisons, class V>
-ZEP_INLINE void compare(V* values) {
-  unrolled<std::size(kComparisons)>([=](auto i) __attribute__((always_inline)) {
+void compare(V* values) {
+  unrolled<std::size(kComparisons)>([=](auto i) {
     constexpr Comparison c = kComparisons[i];
     const V a = values[c.low], b = values[c.high];
     values[c.low] = min(a, b);
@@ -140,8 +140,8 @@ ZEP_INLINE void compare(V* values) {
   });
 }
 template <int kN, class V>
-ZEP_INLINE void copyValues(V* to, const V* from) {
-  unrolled<kN>([=](auto i) __attribute__((always_inline)) { to[i] = from[i]; });
+void copyValues(V* to, const V* from) {
+  unrolled<kN>([=](auto i) { to[i] = from[i]; });
 }
 
 // Five pixels into order, then two such rows, then what can still be the median of two such pairs, then the
@@ -161,14 +161,14 @@ inline constexpr int kMedian = 20;
 // pair of rows serves the next two results as well. load(y, to) fetches the five pixels around each place of
 // row y; `put(y, v)` takes the results of row y.
 template <class V, class Load, class Put>
-ZEP_INLINE void medians5x5(std::ptrdiff_t height, Load load, Put put) {
+void medians5x5(std::ptrdiff_t height, Load load, Put put) {
   constexpr bool kManyRegisters = kVariant >= 5;
   V room[35], *first = room, *second = first + 5, *third = second + 5, *pair = third + 5,
               *nextPair = pair + 10;
   // What waits for its turn stays in memory, to leave the registers to the others.
   asm("" : "+r"(first), "+r"(second), "+r"(third), "+r"(pair), "+r"(nextPair) : : "memory");
   V fourth[5], pairInRegisters[10], start[10];
-  const auto loadSorted = [&](std::ptrdiff_t y, V * to) __attribute__((always_inline)) {
+  const auto loadSorted = [&](std::ptrdiff_t y, V* to) {
     load(y, to);
     compare<kSortRow>(to);
   };
@@ -205,8 +205,8 @@ ZEP_INLINE void medians5x5(std::ptrdiff_t height, Load load, Put put) {
 
 // Fetches five pixels around each place of a row.
 template <class T, class V>
-ZEP_INLINE void loadFive(const T* row, V* to) {
-  unrolled<5>([=](auto i) __attribute__((always_inline)) { to[i] = loadKeys(row + i); });
+void loadFive(const T* row, V* to) {
+  unrolled<5>([=](auto i) { to[i] = loadKeys(row + i); });
 }
 
 template <class T>
@@ -290,7 +290,7 @@ class Filter5x5 {
       const std::ptrdiff_t nearest = place < 0 ? 0 : smallest(place, last);
       row = src.image.row(src.rows.first + nearest) + x;
     }
-    ZEP_INLINE const T* next() {
+    const T* next() {
       const T* const here = constantRow && std::size_t(place) > std::size_t(last) ? constantRow : row;
       std::ptrdiff_t down = std::size_t(place) < std::size_t(last) ? step : 0;
       asm("" : "+r"(down));  // or the compiler writes the loop out for each case

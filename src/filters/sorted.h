@@ -7,10 +7,8 @@ namespace zep::ZEP_VARIANT {
 
 // Calls f with the constants 0 .. N - 1. Over a loop, the compiler would keep the lists in memory.
 template <int N, class F>
-ZEP_INLINE void unrolled(F f) {
-  [&]<int... I>(std::integer_sequence<int, I...>) __attribute__((always_inline)) {
-    (f(std::integral_constant<int, I>{}), ...);
-  }
+void unrolled(F f) {
+  [&]<int... I>(std::integer_sequence<int, I...>) { (f(std::integral_constant<int, I>{}), ...); }
   (std::make_integer_sequence<int, N>{});
 }
 
@@ -20,32 +18,30 @@ template <class V, int N>
 struct Sorted {
   decltype(V::r) registers[N > 0 ? N : 1];
 
-  ZEP_INLINE V operator[](int i) const {
+  V operator[](int i) const {
     V v;
     v.r = registers[i];
     return v;
   }
-  ZEP_INLINE void set(int i, V v) { registers[i] = v.r; }
+  void set(int i, V v) { registers[i] = v.r; }
 };
 template <class V, class... More>
-ZEP_INLINE Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
+Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
   return {first.r, more.r...};
 }
 
 // `kCount` values of a list: kFirst, kFirst + kEvery ...
 template <int kCount, int kFirst, int kEvery = 1, class V, int N>
-ZEP_INLINE Sorted<V, kCount> pick(const Sorted<V, N>& list) {
+Sorted<V, kCount> pick(const Sorted<V, N>& list) {
   Sorted<V, kCount> picked;
-  unrolled<kCount>([&](auto i) __attribute__((always_inline)) {
-    picked.registers[i] = list.registers[kFirst + kEvery * i];
-  });
+  unrolled<kCount>([&](auto i) { picked.registers[i] = list.registers[kFirst + kEvery * i]; });
   return picked;
 }
 
 // Merges the even places of both lists and the odd ones, and then compares neighbours. What nobody reads of a
 // result costs nothing: the compiler drops all that leads to it.
 template <class V, int A, int B>
-ZEP_INLINE Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) {
+Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) {
   if constexpr (A == 0) {
     return b;
   } else if constexpr (B == 0) {
@@ -58,7 +54,7 @@ ZEP_INLINE Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) 
     constexpr int kEven = (A + 1) / 2 + (B + 1) / 2, kOdd = A / 2 + B / 2;
     Sorted<V, A + B> all;
     all.set(0, even[0]);
-    unrolled<kOdd>([&](auto i) __attribute__((always_inline)) {
+    unrolled<kOdd>([&](auto i) {
       if constexpr (i + 1 < kEven) {
         all.set(2 * i + 1, min(odd[i], even[i + 1]));
         all.set(2 * i + 2, max(odd[i], even[i + 1]));
@@ -73,7 +69,7 @@ ZEP_INLINE Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) 
 
 // The values of a list that is in no order yet.
 template <class V, int N>
-ZEP_INLINE Sorted<V, N> sort(const Sorted<V, N>& values) {
+Sorted<V, N> sort(const Sorted<V, N>& values) {
   if constexpr (N <= 1)
     return values;
   else
@@ -83,10 +79,10 @@ ZEP_INLINE Sorted<V, N> sort(const Sorted<V, N>& values) {
 // What a merged list would have at place K: the smallest maximum over all ways to take K + 1 values from the
 // starts of both.
 template <int K, class V, int A, int B>
-ZEP_INLINE V merged(const Sorted<V, A>& a, const Sorted<V, B>& b) {
+V merged(const Sorted<V, A>& a, const Sorted<V, B>& b) {
   constexpr int kFewest = K + 1 > B ? K + 1 - B : 0, kMost = A < K + 1 ? A : K + 1;
   V smallest;
-  unrolled<kMost - kFewest + 1>([&](auto i) __attribute__((always_inline)) {
+  unrolled<kMost - kFewest + 1>([&](auto i) {
     constexpr int kOfA = kFewest + i, kOfB = K + 1 - kOfA;
     V greatest;
     if constexpr (kOfA == 0)
