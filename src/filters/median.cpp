@@ -63,7 +63,7 @@ struct Memory {
   std::ptrdiff_t bytes;
 };
 
-// A filter for some rows of an image at a time: those from y on, as many as `rows` has.
+// A filter for as many rows of an image at a time as are asked for.
 template <class T>
 class MedianFilter {
  public:
