@@ -39,6 +39,11 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiFilterGaussianBorder_16u_C1R) \
+  X(zepiFilterGaussianBorder_32f_C1R) \
+  X(zepiFilterGaussianBorder_8u_C1R) \
+  X(zepiFilterGaussianGetBufferSize) \
+  X(zepiFilterGaussianInit) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \

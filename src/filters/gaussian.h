@@ -1,0 +1,115 @@
+// The Gaussian filter: blurs every row, then every column of what that gives.
+//
+// Each output of such a pass is the sum of the pixels under the taps of the kernel, each times its weight.
+// The sums of 8u are exact. Those of 16u and 32f round, so the order in which they are added shows in the last
+// bits, and every variant has orders of its own, which also depend on where in its row an output stands.
+#pragma once
+
+#include "filters/filter.h"
+
+namespace zep::ZEP_VARIANT {
+
+// What begins a specification. The weights follow, at the first multiple of 16 bytes.
+struct GaussianHeader {
+  s32 taps, size, dataType, borderType, shift;  // the weights of integers count in steps of 2^-shift
+};
+template <int kAlignment, class T>
+T* alignedTo(const void* p) {
+  return reinterpret_cast<T*>((reinterpret_cast<std::uintptr_t>(p) + kAlignment - 1) & -kAlignment);
+}
+inline void* gaussianWeights(const void* pSpec) {
+  return alignedTo<16, void>(static_cast<const GaussianHeader*>(pSpec) + 1);
+}
+inline bool isGaussianBorder(int borderType) {
+  return isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType);
+}
+
+// Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for others.
+template <int kTaps, class W>
+struct Kernel {
+  static constexpr int taps = kTaps;
+  W weights[kTaps];
+};
+template <class W>
+struct Kernel<0, W> {
+  int taps;
+  const W* weights;
+};
+
+// What filters of rows and of columns once needed for themselves; other sizes include it.
+ZepStatus zepiFilterRowBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* pSize);
+ZepStatus zepiFilterColumnBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* pSize);
+
+// ---- Both passes
+
+// Filter<kTaps> is what an element type does differently:
+//   Filter::Made                             the type of a blurred row
+//   Filter(header, weights, work)            may take a part of the work buffer
+//   filter.blurRow(src, y, to, work)         blurs row y of the image
+//   filter.blurColumns(rows, to, width)      makes a row of results from as many blurred rows as there are taps
+template <class Filter, int kTaps, class T>
+void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& header, const void* weights,
+          void* buffer) {
+  using Made = typename Filter::Made;
+  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, width = src.size.width;
+  const std::ptrdiff_t pitch = (width + taps + 31) & -32;
+  Workspace work(buffer);
+  const Image<Made> ring{work.take<Made>(taps * pitch, 64), pitch * std::ptrdiff_t(sizeof(Made))};
+  const Made** const window = work.take<const Made*>(taps, alignof(Made*));
+  const Filter filter(header, weights, work);
+
+  const auto make = [&](std::ptrdiff_t y, Made* to) {
+    if (src.rows(y) != kNoPixel) return filter.blurRow(src, y, to, work);
+    const Made outside = src.value;
+    repeatPixel(to, width, &outside);
+  };
+  slideRows(src.size.height, taps, ring, window, src.rows, make, [&](std::ptrdiff_t y, const Made* const* rows) {
+    filter.blurColumns(rows, dst.row(y), width);
+  });
+}
+
+template <template <int> class Filter, class T>
+ZepStatus filterGaussian(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize roiSize, T value,
+                         const void* pSpec, void* pBuffer) {
+  if (!pSrc || !pDst || !pBuffer || !pSpec) return zepStsNullPtrErr;
+  const std::ptrdiff_t rowBytes = roiSize.width * std::ptrdiff_t(sizeof(T));
+  if (srcStep < rowBytes || dstStep < rowBytes) return zepStsStepErr;
+  if (roiSize.width <= 0 || roiSize.height <= 0) return zepStsSizeErr;
+  if (srcStep % int(sizeof(T)) || dstStep % int(sizeof(T))) return zepStsNotEvenStepErr;
+  GaussianHeader header;
+  __builtin_memcpy(&header, pSpec, sizeof(header));
+  if (!isGaussianBorder(header.borderType)) return zepStsBorderErr;
+  if (header.taps < 3 || header.taps % 2 == 0) return zepStsBadArgErr;
+  if (std::is_same_v<T, float> && header.dataType != zepType32f) return zepStsContextMatchErr;
+
+  const std::ptrdiff_t reach = header.taps / 2;
+  const BorderedImage<T> src({pSrc, srcStep}, roiSize, header.borderType, {reach, reach, reach, reach}, value);
+  const Image<T> dst{pDst, dstStep};
+  const void* const weights = gaussianWeights(pSpec);
+  if (header.taps == 3)
+    blur<Filter<3>, 3>(src, dst, header, weights, pBuffer);
+  else if (header.taps == 5)
+    blur<Filter<5>, 5>(src, dst, header, weights, pBuffer);
+  else
+    blur<Filter<0>, 0>(src, dst, header, weights, pBuffer);
+  return zepStsNoErr;
+}
+
+// Splits a row into the outputs whose windows are all in the image, middle(first window, x, count), and those
+// near its ends, ends(first window, x, count), whose windows are copied with their border.
+template <class T, class Ends, class Middle>
+void splitRow(const BorderedImage<T>& src, std::ptrdiff_t y, Workspace work, Ends ends, Middle middle) {
+  const std::ptrdiff_t width = src.size.width, reach = src.reach.left, taps = 2 * reach + 1;
+  const std::ptrdiff_t left = smallest(reach, width), right = width - reach > reach ? width - reach : reach;
+  T* const copy = work.take<T>(0, 32);
+  const auto end = [&](T* windows, std::ptrdiff_t x, std::ptrdiff_t count) {
+    if (count <= 0) return;
+    src.copyRow(windows, x - reach, y, count + taps - 1);
+    ends(static_cast<const T*>(windows), x, count);
+  };
+  end(copy, 0, left);
+  end(copy + (width < taps ? reach : 3 * reach), right, width - right);
+  if (width >= taps) middle(src.image.row(y), reach, width - taps + 1);
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,104 @@
+#include "filters/gaussian.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+// All sums are exact, and rounded as the thread rounds.
+template <int kTaps>
+class ByteGaussian {
+ public:
+  using Made = s16;
+  static constexpr int kAtOnce = kVariant == 5 ? 32 : 16;  // outputs of a row; it has room for so many
+
+  ByteGaussian(const GaussianHeader& header, const void* weights, Workspace& work)
+      : taps(header.taps), shift(header.shift) {
+    if constexpr (kTaps == 0) pairs = work.take<s32>(taps + 1, alignof(s32));
+    const auto* const values = static_cast<const u16*>(weights);
+    const auto weight = [=, this](int t) { return t >= 0 && t < taps ? u32(values[t]) : 0; };
+    for (int t = 0; t <= taps; ++t) pairs[t] = s32(weight(t - 1) | weight(t) << 16);
+  }
+
+  // The outputs near both ends come from copies of the row that have its border.
+  void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to, Workspace work) const {
+    const std::ptrdiff_t width = src.size.width, reach = count() / 2, end = reach > kAtOnce ? reach : kAtOnce;
+    const auto blur = [&](const u8* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
+      mapRow<u8>(to + x, n, [=, self = *this](auto at) { return self.sumOfRow(at, windows); });
+    };
+    const auto blurCopy = [&](std::ptrdiff_t x, std::ptrdiff_t n) {
+      u8* const windows = work.take<u8>(0);
+      src.copyRow(windows, x - reach, y, n + 2 * reach);
+      blur(windows, x, n > kAtOnce ? n : kAtOnce);
+    };
+    if (width < 2 * end + kAtOnce) return blurCopy(0, width);
+    blurCopy(0, end);
+    blurCopy(width - end, end);
+    blur(src.image.row(y) + end - reach, end, width - 2 * end);
+  }
+
+  void blurColumns(const s16* const* rows, u8* to, std::ptrdiff_t width) const {
+    mapRow<s16>(to, width, [=, self = *this](auto at) { return self.sumOfColumns(at, rows); });
+  }
+
+ private:
+  int count() const { return kTaps ? kTaps : taps; }
+
+  // Adds the products of a[2i] and a[2i + 1] with weights t and t + 1; beyond the kernel weights are 0.
+  template <int N>
+  void addPair(Vec<s32, N / 2>& sum, Vec<s16, N> a, int t) const {
+    sum += multiplyAddPairs(a, as<s16>(Vec<s32, N / 2>(pairs[t + 1])));
+  }
+
+  // Two pixels side by side are under taps t and t + 1 of an output at an even place, and under t - 1 and t of
+  // the one behind it: no pixel has to move.
+  auto sumOfRow(auto at, const u8* windows) const {
+    constexpr int N = decltype(at)::kCount;
+    Vec<s32, N / 2> even = 0, odd = 0;
+    for (int t = 0; t < count(); t += 2) {
+      const auto pixels = convert<s16>(at(windows + t));
+      addPair(even, pixels, t);
+      addPair(odd, pixels, t - 1);
+    }
+    // So large a number leaves the rounded quotient in the lower half of the sum's bits.
+    const float large = 0x1.8p23f * float(1 << shift);
+    const auto rounded = [=](auto sum) { return as<s32>(convert<float>(sum) + large); };
+    return evenAndOdd(as<s16>(rounded(even)), as<s16>(rounded(odd) << 16));
+  }
+
+  // The even lanes of one vector and the odd lanes of another.
+  template <int N>
+  static Vec<s16, N> evenAndOdd(Vec<s16, N> even, Vec<s16, N> odd) {
+    if constexpr (!Vec<s16, N>::kWhole)
+      return {evenAndOdd(lower(even), lower(odd)), evenAndOdd(upper(even), upper(odd))};
+    else
+      return shuffle(even, odd, [](int i) { return i % 2 ? N + i : i; });
+  }
+
+  // Rows at the same distance have the same weight and are added first.
+  auto sumOfColumns(auto at, const s16* const* rows) const {
+    using V = Vec<s16, decltype(at)::kCount>;
+    const int middle = count() / 2;
+    const auto bothRows = [&](int t) {
+      return t < middle ? at(rows[t]) + at(rows[count() - 1 - t]) : t == middle ? at(rows[t]) : V(0);
+    };
+    using Sum = Vec<s32, V::kCount / 2>;
+    Sum low = 0, high = 0;
+    for (int t = 0; t <= middle; t += 2) {
+      const V a = bothRows(t), b = bothRows(t + 1);
+      addPair(low, zipLowerOfBlocks(a, b), t);
+      addPair(high, zipUpperOfBlocks(a, b), t);
+    }
+    const float unit = 1 / float(1 << shift);
+    const auto rounded = [=](Sum sum) { return round(convert<float>(sum) * unit); };
+    return saturate<u8>(packBlocks<s16>(rounded(low), rounded(high)));
+  }
+
+  const int taps, shift;
+  std::conditional_t<kTaps == 0, s32*, s32[kTaps + 1]> pairs;  // weights t - 1 and t, for madd-like instructions
+};
+
+ZepStatus zepiFilterGaussianBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep, ZepRoiSize roiSize,
+                                          u8 borderValue, const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
+  return filterGaussian<ByteGaussian>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec, pBuffer);
+}
+
+}  // namespace zep::ZEP_VARIANT

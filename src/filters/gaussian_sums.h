@@ -1,0 +1,146 @@
+// Sums of floats for the Gaussian filter, and the orders of their additions.
+#pragma once
+
+#include "filters/gaussian.h"
+
+namespace zep::ZEP_VARIANT {
+
+inline constexpr bool kFuses = kVariant >= 4;
+
+// Where the pixels under tap t begin: side by side in a row, or one below the other.
+template <class T>
+struct AlongRow {
+  const T* first;
+
+  const T* operator()(int t) const { return first + t; }
+  AlongRow from(std::ptrdiff_t x) const { return {first + x}; }
+};
+template <class T>
+struct DownRows {
+  const T* const* rows;
+  std::ptrdiff_t x = 0;
+
+  const T* operator()(int t) const { return rows[t] + x; }
+  DownRows from(std::ptrdiff_t more) const { return {rows, x + more}; }
+};
+
+// One output, where each has an order of its own; rows.h has what stands for more.
+struct Single {
+  template <class T>
+  float operator()(const T* p) const {
+    return *p;
+  }
+};
+ZEP_INLINE float toFloats(float x) { return x; }
+template <class T, int N>
+ZEP_INLINE Vec<float, N> toFloats(Vec<T, N> v) {
+  return convert<float>(v);
+}
+
+// What is added for an output, or for several side by side: p(t) is the pixel under tap t times its weight.
+template <class At, class Pixels, class Kernel>
+struct Products {
+  At at;
+  Pixels pixels;
+  const Kernel& kernel;
+
+  int taps() const { return kernel.taps; }
+  auto pixel(int t) const { return toFloats(at(pixels(t))); }
+  auto operator()(int t) const { return pixel(t) * kernel.weights[t]; }
+  // sum + p(t), rounded once from variant 4 on.
+  auto addTo(auto sum, int t) const { return multiplyAdd(pixel(t), kernel.weights[t], sum); }
+  // p(t) + p(u) for two taps of the same weight, which is multiplied once.
+  auto pair(int t, int u) const { return (pixel(t) + pixel(u)) * kernel.weights[t]; }
+  auto zero() const { return decltype(pixel(0))(0); }
+};
+
+struct AsItIs {
+  auto operator()(auto sum) const { return sum; }
+};
+
+// The outputs from .. end - 1 of a row, all in one order: to[x] = finish(order(products of x)).
+template <int kRegisters = 2, class T, class Pixels, class Kernel, class Order, class Finish>
+void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel, Order order,
+           Finish finish) {
+  if (from >= end) return;
+  mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(
+      to + from, end - from,
+      [=, pixels = pixels.from(from)](auto at) { return finish(order(Products{at, pixels, kernel})); });
+}
+
+// ---- Orders of additions
+
+// After `sum`, the products from `first` on, one after the other.
+ZEP_INLINE auto addRest(const auto& p, auto sum, int first) {
+  for (int t = first; t < p.taps(); ++t) sum = sum + p(t);
+  return sum;
+}
+ZEP_INLINE auto fuseRest(const auto& p, auto sum, int first) {
+  for (int t = first; t < p.taps(); ++t) sum = p.addTo(sum, t);
+  return sum;
+}
+struct InTurn {  // 0, 1, 2 ...
+  auto operator()(const auto& p) const { return addRest(p, p(0), 1); }
+};
+struct FusedInTurn {
+  auto operator()(const auto& p) const { return fuseRest(p, p(0), 1); }
+};
+struct FromSecond {  // 1, 0, 2, 3 ...
+  auto operator()(const auto& p) const { return fuseRest(p, p.addTo(p(1), 0), 2); }
+};
+struct Backwards {  // ... 2, 1, 0
+  auto operator()(const auto& p) const {
+    auto sum = p(p.taps() - 1);
+    for (int t = p.taps() - 2; t >= 0; --t) sum = p.addTo(sum, t);
+    return sum;
+  }
+};
+
+// Groups of kSize taps, while there are more than that: group(p, t, sum) adds the one from t on to the sum.
+template <int kSize, bool kFuseRest>
+ZEP_INLINE auto addGroups(const auto& p, auto group) {
+  auto sum = p.zero();
+  int t = 0;
+  for (; t < p.taps() - kSize; t += kSize) sum = group(p, t, sum);
+  return kFuseRest ? fuseRest(p, sum, t) : addRest(p, sum, t);
+}
+
+// The first half of the sums takes the second, until one is left.
+template <int kSums, class V>
+ZEP_INLINE V joined(V (&sums)[kSums]) {
+  for (int n = kSums / 2; n > 0; n /= 2)
+    for (int i = 0; i < n; ++i) sums[i] = sums[i] + sums[i + n];
+  return sums[0];
+}
+
+// kSums running sums, which take the products in turn. Returns the first tap that is left.
+template <int kSums, class V>
+ZEP_INLINE int deal(const auto& p, int t, V* sums) {
+  for (; t + kSums <= p.taps(); t += kSums)
+    for (int i = 0; i < kSums; ++i) sums[i] = p.addTo(sums[i], t + i);
+  return t;
+}
+
+// The first `before` taps come in turn, then kSums running sums, and the taps that are left.
+template <int kSums>
+struct Dealt {
+  int before = 0;
+
+  auto operator()(const auto& p) const {
+    auto sum = p.zero();
+    if (before + kSums > p.taps()) return addRest(p, sum, 0);
+    for (int t = 0; t < before; ++t) sum = sum + p(t);
+    decltype(sum) sums[kSums] = {sum};
+    for (int i = 1; i < kSums; ++i) sums[i] = p.zero();
+    const int rest = deal<kSums>(p, before, sums);
+    return addRest(p, joined(sums), rest);
+  }
+};
+
+// How many pixels stand before the next multiple of `bytes`.
+template <class T>
+int pixelsBefore(const T* p, int bytes) {
+  return int(-reinterpret_cast<std::uintptr_t>(p) & (bytes - 1)) / int(sizeof(T));
+}
+
+}  // namespace zep::ZEP_VARIANT
