@@ -95,21 +95,54 @@ ZepStatus filterGaussian(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRo
   return zepStsNoErr;
 }
 
+// ---- Both ends of a row
+
+// The pixels under each of a few taps, for N outputs side by side. Those of the border go straight into
+// registers: what has just been stored one by one cannot be loaded as a vector at once.
+template <int kTaps, int N, class T>
+struct Window {
+  Vec<T, N> pixels[kTaps];
+
+  ZEP_INLINE Window(const BorderedImage<T>& src, const T* row, std::ptrdiff_t x) {
+    constexpr int kMiddle = kTaps / 2;
+    const auto pixel = [&](std::ptrdiff_t i) {
+      const std::ptrdiff_t place = src.columns(i);
+      T value;
+      __builtin_memcpy(&value, place == kNoPixel ? &src.value : row + place, sizeof(T));
+      return Vec<T, N>(value);
+    };
+    pixels[kMiddle] = load<N>(row + x);
+    for (int t = 1; t <= kMiddle; ++t) {
+      const Vec<T, N> before = pixels[kMiddle - t + 1], after = pixels[kMiddle + t - 1];
+      pixels[kMiddle - t] = x >= t ? load<N>(row + x - t) : lanesFrom<N - 1>(pixel(x - t), before);
+      pixels[kMiddle + t] =
+          x + N + t <= src.size.width ? load<N>(row + x + t) : lanesFrom<1>(after, pixel(x + N + t - 1));
+    }
+  }
+  Vec<T, N> operator()(int t) const { return pixels[t]; }
+};
+
 // Splits a row into the outputs whose windows are all in the image, middle(first window, x, count), and those
-// near its ends, ends(first window, x, count), whose windows are copied with their border.
+// near its ends, ends(first window, x, count), whose windows are copied with their border. In rows that are
+// long enough, the ends have a multiple of atOnce outputs: what is too much is made again, by middle().
 template <class T, class Ends, class Middle>
-void splitRow(const BorderedImage<T>& src, std::ptrdiff_t y, Workspace work, Ends ends, Middle middle) {
+void splitRow(const BorderedImage<T>& src, std::ptrdiff_t y, Workspace work, int atOnce, Ends ends,
+              Middle middle) {
   const std::ptrdiff_t width = src.size.width, reach = src.reach.left, taps = 2 * reach + 1;
-  const std::ptrdiff_t left = smallest(reach, width), right = width - reach > reach ? width - reach : reach;
   T* const copy = work.take<T>(0, 32);
   const auto end = [&](T* windows, std::ptrdiff_t x, std::ptrdiff_t count) {
-    if (count <= 0) return;
     src.copyRow(windows, x - reach, y, count + taps - 1);
     ends(static_cast<const T*>(windows), x, count);
   };
-  end(copy, 0, left);
-  end(copy + (width < taps ? reach : 3 * reach), right, width - right);
-  if (width >= taps) middle(src.image.row(y), reach, width - taps + 1);
+  if (width < taps) {  // one end, as it were, but some orders of additions begin anew behind the left half
+    end(copy, 0, smallest(reach, width));
+    if (width > reach) end(copy + reach, reach, width - reach);
+    return;
+  }
+  const std::ptrdiff_t count = width >= taps + atOnce ? (reach + atOnce - 1) / atOnce * atOnce : reach;
+  end(copy, 0, count);
+  end(copy + 3 * reach, width - count, count);
+  middle(src.image.row(y), reach, width - taps + 1);
 }
 
 }  // namespace zep::ZEP_VARIANT

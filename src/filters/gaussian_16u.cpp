@@ -89,9 +89,17 @@ class WordGaussian {
   }
 
   void blurRow(const BorderedImage<u16>& src, std::ptrdiff_t y, u16* to, Workspace work) const {
+    const std::ptrdiff_t width = src.size.width;
+    if constexpr (kTaps > 0 && !kHasExactEnd)
+      if (width >= kLanes<u16>) {
+        const u16* const row = src.image.row(y);
+        using Order = std::conditional_t<kTaps == 3, Single3, Single5>;
+        addUpEnds(src, row, to, kernel, Order(), ToPixels<Last::truncated>{unit});
+        return blurMiddle(row, to + kTaps / 2, width - kTaps + 1);
+      }
     splitRow(
-        src, y, work,
-        [&](const u16* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnds(windows, to + x, x == 0, n); },
+        src, y, work, kLanes<u16>,
+        [&](const u16* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnd(windows, to + x, x == 0, n); },
         [&](const u16* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurMiddle(windows, to + x, n); });
   }
 
@@ -113,16 +121,17 @@ class WordGaussian {
 
  private:
   static constexpr int kRegisters = kTaps ? 2 : 4;
+  static constexpr bool kHasExactEnd = kVariant < 2 && kTaps == 5;  // at the left
 
   void addTruncated(const u16* windows, u16* to, std::ptrdiff_t from, std::ptrdiff_t end, auto order) const {
     addUp(to, from, end, AlongRow<u16>{windows}, kernel, order, ToPixels<Last::truncated>{unit});
   }
 
-  void blurEnds(const u16* windows, u16* to, bool isLeft, std::ptrdiff_t n) const {
+  void blurEnd(const u16* windows, u16* to, bool isLeft, std::ptrdiff_t n) const {
     if constexpr (kTaps == 3)
       addTruncated(windows, to, 0, n, Single3());
     else if constexpr (kTaps == 5)
-      kVariant < 2 && isLeft ? addExactly(AlongRow<u16>{windows}, to, n)
+      kHasExactEnd && isLeft ? addExactly(AlongRow<u16>{windows}, to, n)
                              : addTruncated(windows, to, 0, n, Single5());
     else
       addTruncated(windows, to, 0, n, RowEnd());

@@ -138,9 +138,15 @@ class FloatGaussian {
 
   void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to, Workspace work) const {
     const std::ptrdiff_t width = src.size.width;
+    if constexpr (kTaps > 0)
+      if (width >= kLanes<float> && width >= kTaps) {
+        const float* const row = src.image.row(y);
+        withEndOrder(width, [&](auto order) { addUpEnds(src, row, to, kernel, order, AsItIs()); });
+        return blurMiddle(row, to + kTaps / 2, width - kTaps + 1, width);
+      }
     splitRow(
-        src, y, work,
-        [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnds(windows, to + x, n, width); },
+        src, y, work, dependsOnAddress() ? 1 : kLanes<float>,
+        [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnd(windows, to + x, n, width); },
         [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurMiddle(windows, to + x, n, width); });
   }
 
@@ -170,20 +176,22 @@ class FloatGaussian {
   // Whether variants 0 and 1 have one order for a whole row of five taps.
   bool hasOneOrder(std::ptrdiff_t width) const { return kVariant < 2 && isAlone && width >= 17; }
 
-  void blurEnds(const float* windows, float* to, std::ptrdiff_t n, std::ptrdiff_t width) const {
+  void withEndOrder(std::ptrdiff_t width, auto f) const {
     if constexpr (kTaps == 3)
-      add(windows, to, 0, n, FromSecond());
+      f(FromSecond());
     else if constexpr (kTaps == 5)
-      hasOneOrder(width) ? add(windows, to, 0, n, OutsideInWithCentre()) : add(windows, to, 0, n, RowEnd5());
+      hasOneOrder(width) ? f(OutsideInWithCentre()) : f(RowEnd5());
     else
-      dealTaps(windows, to, n);
+      f(RowEnd());
   }
 
-  // The running sums begin at a multiple of some bytes in memory, so that outputs side by side differ.
-  [[gnu::flatten]] void dealTaps(const float* windows, float* to, std::ptrdiff_t n) const {
-    constexpr int kBoundary = kVariant == 2 ? 16 : 32;
-    constexpr int kFewest = kFuses ? 57 : kBoundary / 2;  // with fewer taps there are no running sums then
-    if (kVariant < 2 || kernel.taps < kFewest) return add(windows, to, 0, n, RowEnd());
+  // With many taps, running sums begin at a multiple of some bytes in memory: outputs side by side differ.
+  static constexpr int kBoundary = kVariant == 2 ? 16 : 32;
+  bool dependsOnAddress() const { return kVariant >= 2 && kernel.taps >= (kFuses ? 57 : kBoundary / 2); }
+
+  [[gnu::flatten]] void blurEnd(const float* windows, float* to, std::ptrdiff_t n, std::ptrdiff_t width) const {
+    if (!dependsOnAddress())
+      return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
     for (std::ptrdiff_t i = 0; i < n; ++i)
       to[i] = RowEnd{pixelsBefore(windows + i, kBoundary)}(
           Products{Single(), AlongRow<float>{windows + i}, kernel});
@@ -206,7 +214,7 @@ class FloatGaussian {
       add(0, backwards, Backwards());
       add(backwards, n, RowMiddle5());
     } else if (kVariant < 2 || width <= 32 || n == 1) {
-      dealTaps(windows, to, n);
+      blurEnd(windows, to, n, width);
     } else if constexpr (kVariant == 2) {
       if (kernel.taps > 7) return add(0, n, InTurn());
       const std::ptrdiff_t end = n - (n - 1) % 4;

@@ -22,8 +22,16 @@ class ByteGaussian {
   void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to, Workspace work) const {
     const std::ptrdiff_t width = src.size.width, reach = count() / 2, end = reach > kAtOnce ? reach : kAtOnce;
     const auto blur = [&](const u8* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
-      mapRow<u8>(to + x, n, [=, self = *this](auto at) { return self.sumOfRow(at, windows); });
+      mapRow<u8>(to + x, n, [=, self = *this](auto at) {
+        return self.sumOfRow([=](int t) { return at(windows + t); });
+      });
     };
+    if constexpr (kTaps > 0)
+      if (width >= kAtOnce) {
+        blurEnds(src, src.image.row(y), to);
+        const std::ptrdiff_t n = width - 2 * kAtOnce > kAtOnce ? width - 2 * kAtOnce : kAtOnce, x = (width - n) / 2;
+        return width > 2 * kAtOnce ? blur(src.image.row(y) + x - reach, x, n) : void();
+      }
     const auto blurCopy = [&](std::ptrdiff_t x, std::ptrdiff_t n) {
       u8* const windows = work.take<u8>(0);
       src.copyRow(windows, x - reach, y, n + 2 * reach);
@@ -42,6 +50,14 @@ class ByteGaussian {
  private:
   int count() const { return kTaps ? kTaps : taps; }
 
+  [[gnu::flatten]] void blurEnds(const BorderedImage<u8>& src, const u8* row, s16* to) const {
+    const auto blur = [&](std::ptrdiff_t x) {
+      store(to + x, sumOfRow(Window<kTaps, kAtOnce, u8>(src, row, x)));
+    };
+    blur(0);
+    if (src.size.width > kAtOnce) blur(src.size.width - kAtOnce);
+  }
+
   // Adds the products of a[2i] and a[2i + 1] with weights t and t + 1; beyond the kernel weights are 0.
   template <int N>
   void addPair(Vec<s32, N / 2>& sum, Vec<s16, N> a, int t) const {
@@ -50,11 +66,11 @@ class ByteGaussian {
 
   // Two pixels side by side are under taps t and t + 1 of an output at an even place, and under t - 1 and t of
   // the one behind it: no pixel has to move.
-  auto sumOfRow(auto at, const u8* windows) const {
-    constexpr int N = decltype(at)::kCount;
+  auto sumOfRow(auto pixelsUnder) const {
+    constexpr int N = decltype(pixelsUnder(0))::kCount;
     Vec<s32, N / 2> even = 0, odd = 0;
     for (int t = 0; t < count(); t += 2) {
-      const auto pixels = convert<s16>(at(windows + t));
+      const auto pixels = convert<s16>(pixelsUnder(t));
       addPair(even, pixels, t);
       addPair(odd, pixels, t - 1);
     }

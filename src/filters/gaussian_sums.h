@@ -24,7 +24,11 @@ struct DownRows {
   DownRows from(std::ptrdiff_t more) const { return {rows, x + more}; }
 };
 
-// One output, where each has an order of its own; rows.h has what stands for more.
+// What mapRow() hands to a kernel says how to read pixels. These are for pixels that are in registers already,
+// and for one output, where each has an order of its own.
+struct InRegisters {
+  auto operator()(auto pixels) const { return pixels; }
+};
 struct Single {
   template <class T>
   float operator()(const T* p) const {
@@ -66,6 +70,18 @@ void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const 
   mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(
       to + from, end - from,
       [=, pixels = pixels.from(from)](auto at) { return finish(order(Products{at, pixels, kernel})); });
+}
+
+// The vectors at both ends of a row of few taps, in one order.
+template <int kTaps, class T, class Order, class Finish>
+[[gnu::flatten]] void addUpEnds(const BorderedImage<T>& src, const T* row, T* to, const Kernel<kTaps, float>& kernel,
+                                Order order, Finish finish) {
+  constexpr int N = kLanes<T>;
+  const auto add = [&](std::ptrdiff_t x) {
+    store(to + x, finish(order(Products{InRegisters(), Window<kTaps, N, T>(src, row, x), kernel})));
+  };
+  add(0);
+  if (src.size.width > N) add(src.size.width - N);
 }
 
 // ---- Orders of additions
