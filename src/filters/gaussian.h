@@ -55,7 +55,8 @@ void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& heade
   const std::ptrdiff_t pitch = (width + taps + 31) & -32;
   Workspace work(buffer);
   const Image<Made> ring{work.take<Made>(taps * pitch, 64), pitch * std::ptrdiff_t(sizeof(Made))};
-  const Made** const window = work.take<const Made*>(taps, alignof(Made*));
+  const Made* few[kTaps + 1] = {};
+  const Made** const window = kTaps ? few : work.take<const Made*>(taps, alignof(Made*));
   const Filter filter(header, weights, work);
 
   const auto make = [&](std::ptrdiff_t y, Made* to) {
@@ -130,19 +131,19 @@ void splitRow(const BorderedImage<T>& src, std::ptrdiff_t y, Workspace work, int
               Middle middle) {
   const std::ptrdiff_t width = src.size.width, reach = src.reach.left, taps = 2 * reach + 1;
   T* const copy = work.take<T>(0, 32);
-  const auto end = [&](T* windows, std::ptrdiff_t x, std::ptrdiff_t count) {
-    src.copyRow(windows, x - reach, y, count + taps - 1);
-    ends(static_cast<const T*>(windows), x, count);
-  };
   if (width < taps) {  // one end, as it were, but some orders of additions begin anew behind the left half
-    end(copy, 0, smallest(reach, width));
-    if (width > reach) end(copy + reach, reach, width - reach);
+    src.copyRow(copy, -reach, y, width + 2 * reach);
+    ends(static_cast<const T*>(copy), 0, smallest(reach, width));
+    if (width > reach) ends(static_cast<const T*>(copy + reach), reach, width - reach);
     return;
   }
   const std::ptrdiff_t count = width >= taps + atOnce ? (reach + atOnce - 1) / atOnce * atOnce : reach;
-  end(copy, 0, count);
-  end(copy + 3 * reach, width - count, count);
-  middle(src.image.row(y), reach, width - taps + 1);
+  T* const rightCopy = copy + count + 2 * reach;
+  src.copyRow(copy, -reach, y, count + 2 * reach);
+  src.copyRow(rightCopy, width - count - reach, y, count + 2 * reach);
+  ends(static_cast<const T*>(copy), 0, count);
+  ends(static_cast<const T*>(rightCopy), width - count, count);
+  middle(src.image.row(y), reach, width - 2 * reach);
 }
 
 }  // namespace zep::ZEP_VARIANT

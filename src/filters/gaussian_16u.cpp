@@ -88,7 +88,7 @@ class WordGaussian {
     for (int t = 0; t < header.taps; ++t) values[t] = static_cast<const u16*>(weights)[t];
   }
 
-  void blurRow(const BorderedImage<u16>& src, std::ptrdiff_t y, u16* to, Workspace work) const {
+  [[gnu::flatten]] void blurRow(const BorderedImage<u16>& src, std::ptrdiff_t y, u16* to, Workspace work) const {
     const std::ptrdiff_t width = src.size.width;
     if constexpr (kTaps > 0 && !kHasExactEnd)
       if (width >= kLanes<u16>) {
@@ -103,7 +103,7 @@ class WordGaussian {
         [&](const u16* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurMiddle(windows, to + x, n); });
   }
 
-  void blurColumns(const u16* const* rows, u16* to, std::ptrdiff_t width) const {
+  [[gnu::flatten]] void blurColumns(const u16* const* rows, u16* to, std::ptrdiff_t width) const {
     const DownRows<u16> pixels{rows};
     if constexpr (kVariant < 2) {
       addExactly(pixels, to, width);
@@ -113,9 +113,9 @@ class WordGaussian {
       const std::ptrdiff_t fused = kVariant == 4 && kTaps == 0 ? width & -16 : blocks;
       const ToPixels<Last::rounded> rounded{unit};
       using Order = std::conditional_t<kTaps == 5 && !kFuses, Block5, FusedInTurn>;
+      addUpLast(to, blocks, width, pixels, kernel, InTurn(), ToPixels<Last::truncated>{unit});
+      addUpLast(to, fused, blocks, pixels, kernel, InTurn(), rounded);
       addUp<kRegisters>(to, 0, fused, pixels, kernel, Order(), rounded);
-      addUp(to, fused, blocks, pixels, kernel, InTurn(), rounded);
-      addUp(to, blocks, width, pixels, kernel, InTurn(), ToPixels<Last::truncated>{unit});
     }
   }
 
@@ -142,18 +142,21 @@ class WordGaussian {
     const auto addBlocks = [&](auto order) {
       addUp<kRegisters>(to, 0, blocks, AlongRow<u16>{windows}, kernel, order, ToPixels<Last::rounded>{unit});
     };
+    const auto addSingle = [&](auto order) {
+      addUpLast(to, blocks, n, AlongRow<u16>{windows}, kernel, order, ToPixels<Last::truncated>{unit});
+    };
     if constexpr (kTaps == 3) {
+      addSingle(Single3());
       addBlocks(FromSecond());
-      addTruncated(windows, to, blocks, n, Single3());
     } else if constexpr (kTaps == 5) {
+      addSingle(Single5());
       addBlocks(Block5());
-      addTruncated(windows, to, blocks, n, Single5());
     } else {
-      addBlocks(Block());
       if (kVariant == 3 && kernel.taps >= 16)
         addFromBoundary(windows, to, blocks, n);
       else
-        addTruncated(windows, to, blocks, n, SingleOutput());
+        addSingle(SingleOutput());
+      addBlocks(Block());
     }
   }
 

@@ -136,7 +136,7 @@ class FloatGaussian {
       kernel = {header.taps, values};
   }
 
-  void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to, Workspace work) const {
+  [[gnu::flatten]] void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to, Workspace work) const {
     const std::ptrdiff_t width = src.size.width;
     if constexpr (kTaps > 0)
       if (width >= kLanes<float> && width >= kTaps) {
@@ -150,9 +150,9 @@ class FloatGaussian {
         [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurMiddle(windows, to + x, n, width); });
   }
 
-  void blurColumns(const float* const* rows, float* to, std::ptrdiff_t width) const {
+  [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, std::ptrdiff_t width) const {
     const auto add = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
-      addUp<kTaps ? 2 : 4>(to, from, end, DownRows<float>{rows}, kernel, order, AsItIs());
+      addUp<kTaps ? 2 : 8>(to, from, end, DownRows<float>{rows}, kernel, order, AsItIs());
     };
     if constexpr (kTaps == 3) {
       add(0, width, ColumnMiddle3());
@@ -162,15 +162,15 @@ class FloatGaussian {
       if constexpr (kVariant < 3) add(middle, width, ColumnEnd5());
     } else {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -8 : kVariant == 4 ? width & -16 : width;
+      using End = std::conditional_t<kVariant < 3, ColumnEnd, InTurn>;
+      addUpLast(to, middle, width, DownRows<float>{rows}, kernel, End(), AsItIs());
       add(0, middle, FusedInTurn());
-      if constexpr (kVariant < 3) add(middle, width, ColumnEnd());
-      if constexpr (kVariant == 4) add(middle, width, InTurn());
     }
   }
 
  private:
   void add(const float* windows, float* to, std::ptrdiff_t from, std::ptrdiff_t end, auto order) const {
-    addUp(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
+    addUp<kTaps ? 2 : 4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
   }
 
   // Whether variants 0 and 1 have one order for a whole row of five taps.
@@ -201,6 +201,9 @@ class FloatGaussian {
     const auto add = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
       this->add(windows, to, from, end, order);
     };
+    const auto addLast = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
+      addUpLast(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
+    };
     if constexpr (kTaps == 3) {
       if (kVariant > 1 || isAlone || n < 12) return add(0, n, FromSecond());
       const std::ptrdiff_t end = n - (n - 3) % 4 - 4;
@@ -223,9 +226,13 @@ class FloatGaussian {
       add(end, n, InTurn());
     } else {
       const std::ptrdiff_t eights = (n - 1) & -8, sixteens = kVariant == 5 ? (n - 1) & -16 : 0;
-      if constexpr (kVariant == 5) add(0, sixteens, GroupsOf5());
-      add(sixteens, eights, GroupsOf6());
-      add(eights, n, GroupsOf3());
+      addLast(eights, n, GroupsOf3());
+      if constexpr (kVariant == 5) {
+        addLast(sixteens, eights, GroupsOf6());
+        add(0, sixteens, GroupsOf5());
+      } else {
+        add(0, eights, GroupsOf6());
+      }
     }
   }
 

@@ -11,7 +11,7 @@ class ByteGaussian {
   static constexpr int kAtOnce = kVariant == 5 ? 32 : 16;  // outputs of a row; it has room for so many
 
   ByteGaussian(const GaussianHeader& header, const void* weights, Workspace& work)
-      : taps(header.taps), shift(header.shift) {
+      : taps(header.taps), one(float(1 << header.shift)), unit(1 / one) {
     if constexpr (kTaps == 0) pairs = work.take<s32>(taps + 1, alignof(s32));
     const auto* const values = static_cast<const u16*>(weights);
     const auto weight = [=, this](int t) { return t >= 0 && t < taps ? u32(values[t]) : 0; };
@@ -19,7 +19,7 @@ class ByteGaussian {
   }
 
   // The outputs near both ends come from copies of the row that have its border.
-  void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to, Workspace work) const {
+  [[gnu::flatten]] void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to, Workspace work) const {
     const std::ptrdiff_t width = src.size.width, reach = count() / 2, end = reach > kAtOnce ? reach : kAtOnce;
     const auto blur = [&](const u8* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
       mapRow<u8>(to + x, n, [=, self = *this](auto at) {
@@ -32,18 +32,19 @@ class ByteGaussian {
         const std::ptrdiff_t n = width - 2 * kAtOnce > kAtOnce ? width - 2 * kAtOnce : kAtOnce, x = (width - n) / 2;
         return width > 2 * kAtOnce ? blur(src.image.row(y) + x - reach, x, n) : void();
       }
-    const auto blurCopy = [&](std::ptrdiff_t x, std::ptrdiff_t n) {
-      u8* const windows = work.take<u8>(0);
+    const auto copy = [&](std::ptrdiff_t x, std::ptrdiff_t n) {
+      u8* const windows = work.take<u8>(n + 2 * reach);
       src.copyRow(windows, x - reach, y, n + 2 * reach);
-      blur(windows, x, n > kAtOnce ? n : kAtOnce);
+      return windows;
     };
-    if (width < 2 * end + kAtOnce) return blurCopy(0, width);
-    blurCopy(0, end);
-    blurCopy(width - end, end);
+    if (width < 2 * end + kAtOnce) return blur(copy(0, width), 0, width > kAtOnce ? width : kAtOnce);
+    const u8 *const left = copy(0, end), *const right = copy(width - end, end);
     blur(src.image.row(y) + end - reach, end, width - 2 * end);
+    blur(left, 0, end);  // now: what has just been stored cannot be loaded at once
+    blur(right, width - end, end);
   }
 
-  void blurColumns(const s16* const* rows, u8* to, std::ptrdiff_t width) const {
+  [[gnu::flatten]] void blurColumns(const s16* const* rows, u8* to, std::ptrdiff_t width) const {
     mapRow<s16>(to, width, [=, self = *this](auto at) { return self.sumOfColumns(at, rows); });
   }
 
@@ -75,7 +76,7 @@ class ByteGaussian {
       addPair(odd, pixels, t - 1);
     }
     // So large a number leaves the rounded quotient in the lower half of the sum's bits.
-    const float large = 0x1.8p23f * float(1 << shift);
+    const float large = 0x1.8p23f * one;
     const auto rounded = [=](auto sum) { return as<s32>(convert<float>(sum) + large); };
     return evenAndOdd(as<s16>(rounded(even)), as<s16>(rounded(odd) << 16));
   }
@@ -103,12 +104,12 @@ class ByteGaussian {
       addPair(low, zipLowerOfBlocks(a, b), t);
       addPair(high, zipUpperOfBlocks(a, b), t);
     }
-    const float unit = 1 / float(1 << shift);
-    const auto rounded = [=](Sum sum) { return round(convert<float>(sum) * unit); };
+    const auto rounded = [=, this](Sum sum) { return round(convert<float>(sum) * unit); };
     return saturate<u8>(packBlocks<s16>(rounded(low), rounded(high)));
   }
 
-  const int taps, shift;
+  const int taps;
+  const float one, unit;  // of the weights
   std::conditional_t<kTaps == 0, s32*, s32[kTaps + 1]> pairs;  // weights t - 1 and t, for madd-like instructions
 };
 

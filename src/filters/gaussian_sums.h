@@ -12,7 +12,7 @@ template <class T>
 struct AlongRow {
   const T* first;
 
-  const T* operator()(int t) const { return first + t; }
+  const T* operator()(int t) const { return apart(first + t); }
   AlongRow from(std::ptrdiff_t x) const { return {first + x}; }
 };
 template <class T>
@@ -62,14 +62,42 @@ struct AsItIs {
   auto operator()(auto sum) const { return sum; }
 };
 
+// Calls f for the outputs 0 .. n - 1 of a row, kMost side by side, then fewer. mapRow() aligns what is stored,
+// for which it makes some outputs twice: with many taps that costs more than it gains.
+template <int kMost, int kFewest, class T, class F>
+ZEP_INLINE void mapLongSums(T* to, std::ptrdiff_t n, F f, std::ptrdiff_t x = 0) {
+  for (; x + kMost <= n; x += kMost) store(to + x, f(Whole<kMost>{x}));
+  if (x == n) return;
+  if constexpr (kMost > kFewest)
+    mapLongSums<kMost / 2, kFewest>(to, n, f, x);
+  else if (n >= kFewest)
+    store(to + n - kFewest, f(Whole<kFewest>{n - kFewest}));
+  else
+    mapShortRow<kFewest, 16 / sizeof(T)>(to, n, f);
+}
+
 // The outputs from .. end - 1 of a row, all in one order: to[x] = finish(order(products of x)).
 template <int kRegisters = 2, class T, class Pixels, class Kernel, class Order, class Finish>
 void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel, Order order,
            Finish finish) {
   if (from >= end) return;
-  mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(
-      to + from, end - from,
-      [=, pixels = pixels.from(from)](auto at) { return finish(order(Products{at, pixels, kernel})); });
+  const auto sum = [=, pixels = pixels.from(from)](auto at) {
+    return finish(order(Products{at, pixels, kernel}));
+  };
+  if constexpr (std::is_same_v<Kernel, zep::ZEP_VARIANT::Kernel<0, float>>)
+    mapLongSums<kRegisters * kLanes<float>, kLanes<T>>(to + from, end - from, sum);
+  else
+    mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(to + from, end - from, sum);
+}
+
+// The same for the last outputs of a row, which are few: in a whole vector, if there are as many outputs. Those
+// before `from` are wrong then, and to be made after this.
+template <class T, class Pixels, class Kernel, class Order, class Finish>
+void addUpLast(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel, Order order,
+               Finish finish) {
+  constexpr std::ptrdiff_t kAtOnce = kLanes<T>;
+  if (from < end && end - from < kAtOnce) from = end > kAtOnce ? end - kAtOnce : 0;
+  addUp<kAtOnce / kLanes<float>>(to, from, end, pixels, kernel, order, finish);
 }
 
 // The vectors at both ends of a row of few taps, in one order.
