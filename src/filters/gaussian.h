@@ -27,11 +27,13 @@ inline bool isGaussianBorder(int borderType) {
 // Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for others.
 template <int kTaps, class W>
 struct Kernel {
+  static constexpr bool kIsLong = false;
   static constexpr int taps = kTaps;
   W weights[kTaps];
 };
 template <class W>
 struct Kernel<0, W> {
+  static constexpr bool kIsLong = true;
   int taps;
   const W* weights;
 };
@@ -47,25 +49,31 @@ ZepStatus zepiFilterColumnBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* p
 //   Filter(header, weights, work)            may take a part of the work buffer
 //   filter.blurRow(src, y, to, work)         blurs row y of the image
 //   filter.blurColumns(rows, to, width)      makes a row of results from as many blurred rows as there are taps
+// With kTwoRows, blurColumns() gets one row more, and makes two rows of results of them:
+//   filter.blurColumns(rows, to, next, width)
 template <class Filter, int kTaps, class T>
 void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& header, const void* weights,
           void* buffer) {
   using Made = typename Filter::Made;
-  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, width = src.size.width;
-  const std::ptrdiff_t pitch = (width + taps + 31) & -32;
+  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, rows = taps + Filter::kTwoRows;
+  const auto [width, height] = src.size;
+  const std::ptrdiff_t pitch = (width + taps + 31) & -32;  // room for a vector; some orders count from 32 bytes
   Workspace work(buffer);
-  const Image<Made> ring{work.take<Made>(taps * pitch, 64), pitch * std::ptrdiff_t(sizeof(Made))};
+  const Image<Made> ring{work.take<Made>(rows * pitch, 64), pitch * std::ptrdiff_t(sizeof(Made))};
   const Made* few[kTaps + 1] = {};
-  const Made** const window = kTaps ? few : work.take<const Made*>(taps, alignof(Made*));
+  const Made** const window = kTaps ? few : work.take<const Made*>(rows, alignof(Made*));
   const Filter filter(header, weights, work);
 
   const auto make = [&](std::ptrdiff_t y, Made* to) {
     if (src.rows(y) != kNoPixel) return filter.blurRow(src, y, to, work);
     const Made outside = src.value;
-    repeatPixel(to, width, &outside);
+    repeatPixel(to, src.size.width, &outside);
   };
-  slideRows(src.size.height, taps, ring, window, src.rows, make, [&](std::ptrdiff_t y, const Made* const* rows) {
-    filter.blurColumns(rows, dst.row(y), width);
+  slideRows(height, rows, ring, window, src.rows, make, [&](std::ptrdiff_t y, const Made* const* made) {
+    if constexpr (!Filter::kTwoRows)
+      filter.blurColumns(made, dst.row(y), src.size.width);
+    else if (y % 2 == 0)
+      filter.blurColumns(made, dst.row(y), y + 1 < src.size.height ? dst.row(y + 1) : nullptr, src.size.width);
   });
 }
 

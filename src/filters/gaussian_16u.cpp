@@ -77,6 +77,7 @@ template <int kTaps>
 class WordGaussian {
  public:
   using Made = u16;
+  static constexpr bool kTwoRows = false;
 
   WordGaussian(const GaussianHeader& header, const void* weights, Workspace& work)
       : unit(1 / float(u32(1) << (header.shift & 31))) {

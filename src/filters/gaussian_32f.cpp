@@ -126,6 +126,7 @@ template <int kTaps>
 class FloatGaussian {
  public:
   using Made = float;
+  static constexpr bool kTwoRows = kVariant >= 3 && kTaps == 0;
 
   FloatGaussian(const GaussianHeader& header, const void* weights, Workspace&)
       : isAlone(!(header.borderType & zepMoreAround)) {
@@ -166,6 +167,25 @@ class FloatGaussian {
       addUpLast(to, middle, width, DownRows<float>{rows}, kernel, End(), AsItIs());
       add(0, middle, FusedInTurn());
     }
+  }
+
+  // Two results share all rows but the first and the last: each pixel is loaded once for both.
+  [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, float* next, std::ptrdiff_t width) const {
+    if (!next) return blurColumns(rows, to, width);
+    const std::ptrdiff_t middle = kVariant == 4 ? width & -16 : width;
+    addUpLast(to, middle, width, DownRows<float>{rows}, kernel, InTurn(), AsItIs());
+    addUpLast(next, middle, width, DownRows<float>{rows + 1}, kernel, InTurn(), AsItIs());
+    eachBlock<4 * kLanes<float>, kLanes<float>>(middle, [=, taps = kernel.taps, weights = kernel.weights](auto at) {
+      auto pixels = at(rows[1]);
+      auto sum = multiplyAdd(pixels, weights[1], at(rows[0]) * weights[0]), nextSum = pixels * weights[0];
+      for (int t = 2; t < taps; ++t) {
+        pixels = at(rows[t]);
+        sum = multiplyAdd(pixels, weights[t], sum);
+        nextSum = multiplyAdd(pixels, weights[t - 1], nextSum);
+      }
+      at.put(to, sum);
+      at.put(next, multiplyAdd(at(rows[taps]), weights[taps - 1], nextSum));
+    });
   }
 
  private:

@@ -8,6 +8,7 @@ template <int kTaps>
 class ByteGaussian {
  public:
   using Made = s16;
+  static constexpr bool kTwoRows = false;
   static constexpr int kAtOnce = kVariant == 5 ? 32 : 16;  // outputs of a row; it has room for so many
 
   ByteGaussian(const GaussianHeader& header, const void* weights, Workspace& work)
@@ -21,9 +22,10 @@ class ByteGaussian {
   // The outputs near both ends come from copies of the row that have its border.
   [[gnu::flatten]] void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to, Workspace work) const {
     const std::ptrdiff_t width = src.size.width, reach = count() / 2, end = reach > kAtOnce ? reach : kAtOnce;
+    const ByteGaussian own = *this;  // which nothing that is stored can change: weights stay in registers
     const auto blur = [&](const u8* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
-      mapRow<u8>(to + x, n, [=, self = *this](auto at) {
-        return self.sumOfRow([=](int t) { return at(windows + t); });
+      mapRow<u8>(to + x, n, [=, &own](auto at) {
+        return own.sumOfRow([=](int t) { return at(windows + t); });
       });
     };
     if constexpr (kTaps > 0)
@@ -45,7 +47,8 @@ class ByteGaussian {
   }
 
   [[gnu::flatten]] void blurColumns(const s16* const* rows, u8* to, std::ptrdiff_t width) const {
-    mapRow<s16>(to, width, [=, self = *this](auto at) { return self.sumOfColumns(at, rows); });
+    const ByteGaussian own = *this;
+    mapRow<s16>(to, width, [=, &own](auto at) { return own.sumOfColumns(at, rows); });
   }
 
  private:

@@ -62,18 +62,18 @@ struct AsItIs {
   auto operator()(auto sum) const { return sum; }
 };
 
-// Calls f for the outputs 0 .. n - 1 of a row, kMost side by side, then fewer. mapRow() aligns what is stored,
-// for which it makes some outputs twice: with many taps that costs more than it gains.
-template <int kMost, int kFewest, class T, class F>
-ZEP_INLINE void mapLongSums(T* to, std::ptrdiff_t n, F f, std::ptrdiff_t x = 0) {
-  for (; x + kMost <= n; x += kMost) store(to + x, f(Whole<kMost>{x}));
+// Calls f(at) for the outputs 0 .. n - 1 of a row, kMost side by side, then fewer, and some twice. mapRow() also
+// aligns what is stored: with many taps that costs more than it gains.
+template <int kMost, int kFewest, class F>
+ZEP_INLINE void eachBlock(std::ptrdiff_t n, F f, std::ptrdiff_t x = 0) {
+  for (; x + kMost <= n; x += kMost) f(Whole<kMost>{x});
   if (x == n) return;
   if constexpr (kMost > kFewest)
-    mapLongSums<kMost / 2, kFewest>(to, n, f, x);
+    eachBlock<kMost / 2, kFewest>(n, f, x);
   else if (n >= kFewest)
-    store(to + n - kFewest, f(Whole<kFewest>{n - kFewest}));
+    f(Whole<kFewest>{n - kFewest});
   else
-    mapShortRow<kFewest, 16 / sizeof(T)>(to, n, f);
+    f(Rest<kFewest>{0, int(n)});
 }
 
 // The outputs from .. end - 1 of a row, all in one order: to[x] = finish(order(products of x)).
@@ -81,11 +81,12 @@ template <int kRegisters = 2, class T, class Pixels, class Kernel, class Order, 
 void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel, Order order,
            Finish finish) {
   if (from >= end) return;
-  const auto sum = [=, pixels = pixels.from(from)](auto at) {
-    return finish(order(Products{at, pixels, kernel}));
+  const Kernel own = kernel;  // which nothing that is stored can change: weights stay in registers
+  const auto sum = [=, &own, pixels = pixels.from(from)](auto at) {
+    return finish(order(Products{at, pixels, own}));
   };
-  if constexpr (std::is_same_v<Kernel, zep::ZEP_VARIANT::Kernel<0, float>>)
-    mapLongSums<kRegisters * kLanes<float>, kLanes<T>>(to + from, end - from, sum);
+  if constexpr (Kernel::kIsLong)
+    eachBlock<kRegisters * kLanes<float>, kLanes<T>>(end - from, [=](auto at) { at.put(to + from, sum(at)); });
   else
     mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(to + from, end - from, sum);
 }
