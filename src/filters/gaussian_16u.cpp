@@ -105,7 +105,7 @@ class WordGaussian {
   }
 
   [[gnu::flatten]] void blurColumns(const u16* const* rows, u16* to, std::ptrdiff_t width) const {
-    const DownRows<u16> pixels{rows};
+    const DownRows<kTaps, u16> pixels{rows};
     if constexpr (kVariant < 2) {
       addExactly(pixels, to, width);
     } else {

@@ -153,7 +153,7 @@ class FloatGaussian {
 
   [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, std::ptrdiff_t width) const {
     const auto add = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
-      addUp<kTaps ? 2 : 8>(to, from, end, DownRows<float>{rows}, kernel, order, AsItIs());
+      addUp<kTaps ? 2 : 8>(to, from, end, DownRows<kTaps, float>{rows}, kernel, order, AsItIs());
     };
     if constexpr (kTaps == 3) {
       add(0, width, ColumnMiddle3());
@@ -164,7 +164,7 @@ class FloatGaussian {
     } else {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -8 : kVariant == 4 ? width & -16 : width;
       using End = std::conditional_t<kVariant < 3, ColumnEnd, InTurn>;
-      addUpLast(to, middle, width, DownRows<float>{rows}, kernel, End(), AsItIs());
+      addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, End(), AsItIs());
       add(0, middle, FusedInTurn());
     }
   }
@@ -173,8 +173,8 @@ class FloatGaussian {
   [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, float* next, std::ptrdiff_t width) const {
     if (!next) return blurColumns(rows, to, width);
     const std::ptrdiff_t middle = kVariant == 4 ? width & -16 : width;
-    addUpLast(to, middle, width, DownRows<float>{rows}, kernel, InTurn(), AsItIs());
-    addUpLast(next, middle, width, DownRows<float>{rows + 1}, kernel, InTurn(), AsItIs());
+    addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, InTurn(), AsItIs());
+    addUpLast(next, middle, width, DownRows<kTaps, float>{rows + 1}, kernel, InTurn(), AsItIs());
     eachBlock<4 * kLanes<float>, kLanes<float>>(middle, [=, taps = kernel.taps, weights = kernel.weights](auto at) {
       auto pixels = at(rows[1]);
       auto sum = multiplyAdd(pixels, weights[1], at(rows[0]) * weights[0]), nextSum = pixels * weights[0];

@@ -15,8 +15,19 @@ struct AlongRow {
   const T* operator()(int t) const { return apart(first + t); }
   AlongRow from(std::ptrdiff_t x) const { return {first + x}; }
 };
-template <class T>
+template <int kTaps, class T>
 struct DownRows {
+  const T* rows[kTaps];
+
+  DownRows(const T* const* from, std::ptrdiff_t x = 0) {
+#pragma GCC unroll 5  // one by one, as they have just been stored
+    for (int t = 0; t < kTaps; ++t) rows[t] = from[t] + x;
+  }
+  const T* operator()(int t) const { return rows[t]; }
+  DownRows from(std::ptrdiff_t x) const { return {rows, x}; }
+};
+template <class T>
+struct DownRows<0, T> {
   const T* const* rows;
   std::ptrdiff_t x = 0;
 
@@ -81,9 +92,11 @@ template <int kRegisters = 2, class T, class Pixels, class Kernel, class Order, 
 void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel, Order order,
            Finish finish) {
   if (from >= end) return;
-  const Kernel own = kernel;  // which nothing that is stored can change: weights stay in registers
-  const auto sum = [=, &own, pixels = pixels.from(from)](auto at) {
-    return finish(order(Products{at, pixels, own}));
+  // Copies, which nothing that is stored can change: they stay in registers.
+  const Kernel own = kernel;
+  const Pixels ownPixels = pixels.from(from);
+  const auto sum = [=, &own, &ownPixels](auto at) {
+    return finish(order(Products<decltype(at), const Pixels&, Kernel>{at, ownPixels, own}));
   };
   if constexpr (Kernel::kIsLong)
     eachBlock<kRegisters * kLanes<float>, kLanes<T>>(end - from, [=](auto at) { at.put(to + from, sum(at)); });
