@@ -303,20 +303,21 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * The border argument says what stands beyond the edges of the image, and at which sides the image goes on in
  * memory: see ZepBorderType. */
 
-/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. Ask for the sizes of a
- * specification and of a work buffer, allocate both, let zepiFilterGaussianInit write the specification, and
- * blur with it as often as you like, images of that size or smaller ones. A specification serves one type of
- * pixels, has the border argument in it, and works only where it was written. Calls at the same time can share
- * it, but need a buffer each. pDst may be pSrc. borderValue is that of zepConstant. */
+/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. Ask for the sizes
+ * of a specification and of a work buffer, allocate both, let zepiFilterGaussianInit write the specification,
+ * and blur with it as often as you like, images of that size or smaller ones. A specification serves one type
+ * of pixels, has the border argument in it, and works only where it was written. Calls at the same time can
+ * share it, but need a buffer each. pDst may be pSrc. borderValue is that of zepConstant. */
 typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
 
-ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize, ZepDataType dataType,
-                                                  int numChannels, int* pSpecSize, int* pBufferSize);
+ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
+                                                  ZepDataType dataType, int numChannels, int* pSpecSize,
+                                                  int* pBufferSize);
 ZEP_API ZepStatus zepiFilterGaussianInit(ZepRoiSize roiSize, uint32_t kernelSize, float sigma,
                                          ZepBorderType borderType, ZepDataType dataType, int numChannels,
                                          ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-ZEP_API ZepStatus zepiFilterGaussianBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
-                                                  ZepRoiSize roiSize, uint8_t borderValue,
+ZEP_API ZepStatus zepiFilterGaussianBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst,
+                                                  int dstStep, ZepRoiSize roiSize, uint8_t borderValue,
                                                   const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
 ZEP_API ZepStatus zepiFilterGaussianBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst,
                                                    int dstStep, ZepRoiSize roiSize, uint16_t borderValue,

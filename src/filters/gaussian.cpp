@@ -7,7 +7,8 @@
 
 namespace zep::ZEP_VARIANT {
 
-// ---- Sizes. The older layouts of specification and buffer live on in them, as programs may have stored them.
+// ---- Sizes. The older layouts of specification and buffer live on in them, as programs may have stored
+// them.
 
 static Bytes rowBytes(int dataType, int channels, Bytes taps) {
   const bool isOne = channels == 1;
@@ -15,8 +16,10 @@ static Bytes rowBytes(int dataType, int channels, Bytes taps) {
     case zepType8u:
       if (!isOne) return 60 * taps + 144;
       return kVariant >= 4 ? 32 * (taps / 4) + 34 * taps + 66 : 36 * taps + 144;
-    case zepType16s: return isOne ? 48 * taps + 112 : 40 * taps + 96;
-    case zepType16u: return (isOne ? 48 : 112) * taps + 80 + (kVariant >= 3 ? 16 * taps + 16 : 0);
+    case zepType16s:
+      return isOne ? 48 * taps + 112 : 40 * taps + 96;
+    case zepType16u:
+      return (isOne ? 48 : 112) * taps + 80 + (kVariant >= 3 ? 16 * taps + 16 : 0);
     default:
       if (isOne) return (kVariant >= 3 ? 96 : kVariant == 2 ? 64 : 128) * taps + 96;
       return kVariant >= 3 ? 288 * taps + 96 : 192 * taps + (kVariant == 2 ? 96 : 64);
@@ -29,8 +32,10 @@ static Bytes columnBytes(int dataType, int channels, Bytes width, Bytes taps) {
     case zepType16u:
       if (kVariant >= 3) return 8 * roundUp(channels * width, 4) + 32 * taps + 64;
       return kVariant == 2 && channels == 3 ? 36 * roundUp(3 * width, 4) + 32 : rowOfFloats;
-    case zepType32f: return rowOfFloats;
-    default: return 12 * channels * roundUp(width, 4) + 64;
+    case zepType32f:
+      return rowOfFloats;
+    default:
+      return 12 * channels * roundUp(width, 4) + 64;
   }
 }
 
@@ -76,7 +81,8 @@ ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, u32 kernelSize, Ze
   const Bytes alike = (taps + 1) * roundUp(4 * numChannels * width, 64) + 12 * taps + 64;
   const Bytes buffer = unlike + scratch > alike ? unlike + scratch : alike;
 
-  const ZepStatus specStatus = reportSize(kernelBytes(dataType, taps) + 4 * ((taps + 1) / 2) + 128, pSpecSize);
+  const ZepStatus specStatus =
+      reportSize(kernelBytes(dataType, taps) + 4 * ((taps + 1) / 2) + 128, pSpecSize);
   const ZepStatus status = reportSize(buffer, pBufferSize);
   return specStatus ? specStatus : status;
 }

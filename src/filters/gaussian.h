@@ -1,8 +1,8 @@
 // The Gaussian filter: blurs every row, then every column of what that gives.
 //
 // Each output of such a pass is the sum of the pixels under the taps of the kernel, each times its weight.
-// The sums of 8u are exact. Those of 16u and 32f round, so the order in which they are added shows in the last
-// bits, and every variant has orders of its own, which also depend on where in its row an output stands.
+// The sums of 8u are exact. Those of 16u and 32f round, so the order in which they are added shows in the
+// last bits, and every variant has orders of its own, which also depend on where in its row an output stands.
 #pragma once
 
 #include "filters/filter.h"
@@ -24,7 +24,8 @@ inline bool isGaussianBorder(int borderType) {
   return isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType);
 }
 
-// Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for others.
+// Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for
+// others.
 template <int kTaps, class W>
 struct Kernel {
   static constexpr bool kIsLong = false;
@@ -48,7 +49,8 @@ ZepStatus zepiFilterColumnBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* p
 //   Filter::Made                             the type of a blurred row
 //   Filter(header, weights, work)            may take a part of the work buffer
 //   filter.blurRow(src, y, to, work)         blurs row y of the image
-//   filter.blurColumns(rows, to, width)      makes a row of results from as many blurred rows as there are taps
+//   filter.blurColumns(rows, to, width)      makes a row of results from as many blurred rows as there are
+//   taps
 // With kTwoRows, blurColumns() gets one row more, and makes two rows of results of them:
 //   filter.blurColumns(rows, to, next, width)
 template <class Filter, int kTaps, class T>
@@ -57,7 +59,8 @@ void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& heade
   using Made = typename Filter::Made;
   const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, rows = taps + Filter::kTwoRows;
   const auto [width, height] = src.size;
-  const std::ptrdiff_t pitch = (width + taps + 31) & -32;  // room for a vector; some orders count from 32 bytes
+  const std::ptrdiff_t pitch =
+      (width + taps + 31) & -32;  // room for a vector; some orders count from 32 bytes
   Workspace work(buffer);
   const Image<Made> ring{work.take<Made>(rows * pitch, 64), pitch * std::ptrdiff_t(sizeof(Made))};
   const Made* few[kTaps + 1] = {};
@@ -73,7 +76,8 @@ void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& heade
     if constexpr (!Filter::kTwoRows)
       filter.blurColumns(made, dst.row(y), src.size.width);
     else if (y % 2 == 0)
-      filter.blurColumns(made, dst.row(y), y + 1 < src.size.height ? dst.row(y + 1) : nullptr, src.size.width);
+      filter.blurColumns(made, dst.row(y), y + 1 < src.size.height ? dst.row(y + 1) : nullptr,
+                         src.size.width);
   });
 }
 
@@ -92,7 +96,8 @@ ZepStatus filterGaussian(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRo
   if (std::is_same_v<T, float> && header.dataType != zepType32f) return zepStsContextMatchErr;
 
   const std::ptrdiff_t reach = header.taps / 2;
-  const BorderedImage<T> src({pSrc, srcStep}, roiSize, header.borderType, {reach, reach, reach, reach}, value);
+  const BorderedImage<T> src({pSrc, srcStep}, roiSize, header.borderType, {reach, reach, reach, reach},
+                             value);
   const Image<T> dst{pDst, dstStep};
   const void* const weights = gaussianWeights(pSpec);
   if (header.taps == 3)
@@ -104,7 +109,21 @@ ZepStatus filterGaussian(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRo
   return zepStsNoErr;
 }
 
-// ---- Both ends of a row
+// ---- Rows
+
+// Calls f(at) for the outputs 0 .. n - 1 of a row, kMost side by side, then fewer, and some twice. mapRow()
+// also aligns what is stored: with many taps that costs more than it gains.
+template <int kMost, int kFewest, class F>
+ZEP_INLINE void eachBlock(std::ptrdiff_t n, F f, std::ptrdiff_t x = 0) {
+  for (; x + kMost <= n; x += kMost) f(Whole<kMost>{x});
+  if (x == n) return;
+  if constexpr (kMost > kFewest)
+    eachBlock<kMost / 2, kFewest>(n, f, x);
+  else if (n >= kFewest)
+    f(Whole<kFewest>{n - kFewest});
+  else
+    f(Rest<kFewest>{0, int(n)});
+}
 
 // The pixels under each of a few taps, for N outputs side by side. Those of the border go straight into
 // registers: what has just been stored one by one cannot be loaded as a vector at once.

@@ -69,7 +69,7 @@ struct DealtToTheEnd {
   }
 };
 using RowEnd = std::conditional_t<kVariant == 5, DealtToTheEnd<8>, Dealt<kVariant == 4 ? 16 : 8>>;
-using SingleOutput = std::conditional_t<kVariant == 5, DealtToTheEnd<16>, Dealt<kVariant < 3 ? 8 : 16>>;
+using SingleOutput = std::conditional_t < kVariant == 5, DealtToTheEnd<16>, Dealt<kVariant<3 ? 8 : 16>>;
 
 // ---- The passes
 
@@ -89,17 +89,18 @@ class WordGaussian {
     for (int t = 0; t < header.taps; ++t) values[t] = static_cast<const u16*>(weights)[t];
   }
 
-  [[gnu::flatten]] void blurRow(const BorderedImage<u16>& src, std::ptrdiff_t y, u16* to, Workspace work) const {
+  [[gnu::flatten]] void blurRow(const BorderedImage<u16>& src, std::ptrdiff_t y, u16* to,
+                                Workspace work) const {
     const std::ptrdiff_t width = src.size.width;
     if constexpr (kTaps > 0 && !kHasExactEnd)
-      if (width >= kLanes<u16>) {
+      if (width >= kAtOnce<u16>) {
         const u16* const row = src.image.row(y);
         using Order = std::conditional_t<kTaps == 3, Single3, Single5>;
         addUpEnds(src, row, to, kernel, Order(), ToPixels<Last::truncated>{unit});
         return blurMiddle(row, to + kTaps / 2, width - kTaps + 1);
       }
     splitRow(
-        src, y, work, kLanes<u16>,
+        src, y, work, kAtOnce<u16>,
         [&](const u16* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnd(windows, to + x, x == 0, n); },
         [&](const u16* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurMiddle(windows, to + x, n); });
   }
@@ -132,8 +133,8 @@ class WordGaussian {
     if constexpr (kTaps == 3)
       addTruncated(windows, to, 0, n, Single3());
     else if constexpr (kTaps == 5)
-      kHasExactEnd && isLeft ? addExactly(AlongRow<u16>{windows}, to, n)
-                             : addTruncated(windows, to, 0, n, Single5());
+      kHasExactEnd&& isLeft ? addExactly(AlongRow<u16>{windows}, to, n)
+                            : addTruncated(windows, to, 0, n, Single5());
     else
       addTruncated(windows, to, 0, n, RowEnd());
   }

@@ -82,7 +82,7 @@ struct DealtFused {
     return joined(eight) + sum;
   }
 };
-using RowEnd = std::conditional_t<kVariant == 5, DealtFused, Dealt<kVariant < 3 ? 8 : 16>>;
+using RowEnd = std::conditional_t < kVariant == 5, DealtFused, Dealt<kVariant<3 ? 8 : 16>>;
 
 struct ColumnMiddle3 {
   auto operator()(const auto& p) const {
@@ -105,7 +105,8 @@ struct ColumnMiddle5 {
 struct ColumnEnd5 {  // of variants 0 to 2
   auto operator()(const auto& p) const { return (p(2) + p.pair(1, 3)) + p.pair(0, 4); }
 };
-struct ColumnEnd {  // of variants 0 to 2: eight running sums, then the taps that are left, from the last one on
+struct ColumnEnd {  // of variants 0 to 2: eight running sums, then the taps that are left, from the last one
+                    // on
   auto operator()(const auto& p) const {
     auto sum = p.zero();
     decltype(sum) s[8];
@@ -137,18 +138,21 @@ class FloatGaussian {
       kernel = {header.taps, values};
   }
 
-  [[gnu::flatten]] void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to, Workspace work) const {
+  [[gnu::flatten]] void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to,
+                                Workspace work) const {
     const std::ptrdiff_t width = src.size.width;
     if constexpr (kTaps > 0)
-      if (width >= kLanes<float> && width >= kTaps) {
+      if (width >= kAtOnce<float> && width >= kTaps) {
         const float* const row = src.image.row(y);
         withEndOrder(width, [&](auto order) { addUpEnds(src, row, to, kernel, order, AsItIs()); });
         return blurMiddle(row, to + kTaps / 2, width - kTaps + 1, width);
       }
     splitRow(
-        src, y, work, dependsOnAddress() ? 1 : kLanes<float>,
+        src, y, work, dependsOnAddress() ? 1 : kAtOnce<float>,
         [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnd(windows, to + x, n, width); },
-        [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurMiddle(windows, to + x, n, width); });
+        [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
+          blurMiddle(windows, to + x, n, width);
+        });
   }
 
   [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, std::ptrdiff_t width) const {
@@ -163,29 +167,31 @@ class FloatGaussian {
       if constexpr (kVariant < 3) add(middle, width, ColumnEnd5());
     } else {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -8 : kVariant == 4 ? width & -16 : width;
-      using End = std::conditional_t<kVariant < 3, ColumnEnd, InTurn>;
+      using End = std::conditional_t < kVariant<3, ColumnEnd, InTurn>;
       addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, End(), AsItIs());
       add(0, middle, FusedInTurn());
     }
   }
 
   // Two results share all rows but the first and the last: each pixel is loaded once for both.
-  [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, float* next, std::ptrdiff_t width) const {
+  [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, float* next,
+                                    std::ptrdiff_t width) const {
     if (!next) return blurColumns(rows, to, width);
     const std::ptrdiff_t middle = kVariant == 4 ? width & -16 : width;
     addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, InTurn(), AsItIs());
     addUpLast(next, middle, width, DownRows<kTaps, float>{rows + 1}, kernel, InTurn(), AsItIs());
-    eachBlock<4 * kLanes<float>, kLanes<float>>(middle, [=, taps = kernel.taps, weights = kernel.weights](auto at) {
-      auto pixels = at(rows[1]);
-      auto sum = multiplyAdd(pixels, weights[1], at(rows[0]) * weights[0]), nextSum = pixels * weights[0];
-      for (int t = 2; t < taps; ++t) {
-        pixels = at(rows[t]);
-        sum = multiplyAdd(pixels, weights[t], sum);
-        nextSum = multiplyAdd(pixels, weights[t - 1], nextSum);
-      }
-      at.put(to, sum);
-      at.put(next, multiplyAdd(at(rows[taps]), weights[taps - 1], nextSum));
-    });
+    eachBlock<4 * kLanes<float>, kLanes<float>>(
+        middle, [=, taps = kernel.taps, weights = kernel.weights](auto at) {
+          auto pixels = at(rows[1]);
+          auto sum = multiplyAdd(pixels, weights[1], at(rows[0]) * weights[0]), nextSum = pixels * weights[0];
+          for (int t = 2; t < taps; ++t) {
+            pixels = at(rows[t]);
+            sum = multiplyAdd(pixels, weights[t], sum);
+            nextSum = multiplyAdd(pixels, weights[t - 1], nextSum);
+          }
+          at.put(to, sum);
+          at.put(next, multiplyAdd(at(rows[taps]), weights[taps - 1], nextSum));
+        });
   }
 
  private:
@@ -209,9 +215,9 @@ class FloatGaussian {
   static constexpr int kBoundary = kVariant == 2 ? 16 : 32;
   bool dependsOnAddress() const { return kVariant >= 2 && kernel.taps >= (kFuses ? 57 : kBoundary / 2); }
 
-  [[gnu::flatten]] void blurEnd(const float* windows, float* to, std::ptrdiff_t n, std::ptrdiff_t width) const {
-    if (!dependsOnAddress())
-      return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
+  [[gnu::flatten]] void blurEnd(const float* windows, float* to, std::ptrdiff_t n,
+                                std::ptrdiff_t width) const {
+    if (!dependsOnAddress()) return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
     for (std::ptrdiff_t i = 0; i < n; ++i)
       to[i] = RowEnd{pixelsBefore(windows + i, kBoundary)}(
           Products{Single(), AlongRow<float>{windows + i}, kernel});

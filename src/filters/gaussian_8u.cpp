@@ -20,18 +20,22 @@ class ByteGaussian {
   }
 
   // The outputs near both ends come from copies of the row that have its border.
-  [[gnu::flatten]] void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to, Workspace work) const {
+  [[gnu::flatten]] void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to,
+                                Workspace work) const {
     const std::ptrdiff_t width = src.size.width, reach = count() / 2, end = reach > kAtOnce ? reach : kAtOnce;
     const ByteGaussian own = *this;  // which nothing that is stored can change: weights stay in registers
     const auto blur = [&](const u8* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
-      mapRow<u8>(to + x, n, [=, &own](auto at) {
-        return own.sumOfRow([=](int t) { return at(windows + t); });
-      });
+      const auto sum = [=, &own](auto at) { return own.sumOfRow([=](int t) { return at(windows + t); }); };
+      if constexpr (kTaps > 0)
+        mapRow<u8>(to + x, n, sum);
+      else
+        eachBlock<2 * kAtOnce, kAtOnce>(n, [=](auto at) { at.put(to + x, sum(at)); });
     };
     if constexpr (kTaps > 0)
       if (width >= kAtOnce) {
         blurEnds(src, src.image.row(y), to);
-        const std::ptrdiff_t n = width - 2 * kAtOnce > kAtOnce ? width - 2 * kAtOnce : kAtOnce, x = (width - n) / 2;
+        const std::ptrdiff_t n = width - 2 * kAtOnce > kAtOnce ? width - 2 * kAtOnce : kAtOnce,
+                             x = (width - n) / 2;
         return width > 2 * kAtOnce ? blur(src.image.row(y) + x - reach, x, n) : void();
       }
     const auto copy = [&](std::ptrdiff_t x, std::ptrdiff_t n) {
@@ -48,7 +52,11 @@ class ByteGaussian {
 
   [[gnu::flatten]] void blurColumns(const s16* const* rows, u8* to, std::ptrdiff_t width) const {
     const ByteGaussian own = *this;
-    mapRow<s16>(to, width, [=, &own](auto at) { return own.sumOfColumns(at, rows); });
+    const auto sum = [=, &own](auto at) { return own.sumOfColumns(at, rows); };
+    if constexpr (kTaps > 0)
+      mapRow<s16>(to, width, sum);
+    else
+      eachBlock<kLanes<u8>, 16>(width, [=](auto at) { at.put(to, sum(at)); });
   }
 
  private:
@@ -68,8 +76,8 @@ class ByteGaussian {
     sum += multiplyAddPairs(a, as<s16>(Vec<s32, N / 2>(pairs[t + 1])));
   }
 
-  // Two pixels side by side are under taps t and t + 1 of an output at an even place, and under t - 1 and t of
-  // the one behind it: no pixel has to move.
+  // Two pixels side by side are under taps t and t + 1 of an output at an even place, and under t - 1 and t
+  // of the one behind it: no pixel has to move.
   auto sumOfRow(auto pixelsUnder) const {
     constexpr int N = decltype(pixelsUnder(0))::kCount;
     Vec<s32, N / 2> even = 0, odd = 0;
@@ -81,16 +89,18 @@ class ByteGaussian {
     // So large a number leaves the rounded quotient in the lower half of the sum's bits.
     const float large = 0x1.8p23f * one;
     const auto rounded = [=](auto sum) { return as<s32>(convert<float>(sum) + large); };
-    return evenAndOdd(as<s16>(rounded(even)), as<s16>(rounded(odd) << 16));
+    return lowerHalves(rounded(even), rounded(odd));
   }
 
-  // The even lanes of one vector and the odd lanes of another.
+  // The lower halves of the one, and those of the other above them.
   template <int N>
-  static Vec<s16, N> evenAndOdd(Vec<s16, N> even, Vec<s16, N> odd) {
-    if constexpr (!Vec<s16, N>::kWhole)
-      return {evenAndOdd(lower(even), lower(odd)), evenAndOdd(upper(even), upper(odd))};
+  static Vec<s16, 2 * N> lowerHalves(Vec<s32, N> even, Vec<s32, N> odd) {
+    if constexpr (kVariant < 2 || kVariant == 5)  // no such instruction, or a better one
+      return as<s16>((even & 0xFFFF) | (odd << 16));
+    else if constexpr (!Vec<s32, N>::kWhole)
+      return {lowerHalves(lower(even), lower(odd)), lowerHalves(upper(even), upper(odd))};
     else
-      return shuffle(even, odd, [](int i) { return i % 2 ? N + i : i; });
+      return shuffle(as<s16>(even), as<s16>(odd << 16), [](int i) { return i % 2 ? 2 * N + i : i; });
   }
 
   // Rows at the same distance have the same weight and are added first.
@@ -113,11 +123,13 @@ class ByteGaussian {
 
   const int taps;
   const float one, unit;  // of the weights
-  std::conditional_t<kTaps == 0, s32*, s32[kTaps + 1]> pairs;  // weights t - 1 and t, for madd-like instructions
+  std::conditional_t<kTaps == 0, s32*, s32[kTaps + 1]>
+      pairs;  // weights t - 1 and t, for madd-like instructions
 };
 
-ZepStatus zepiFilterGaussianBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep, ZepRoiSize roiSize,
-                                          u8 borderValue, const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
+ZepStatus zepiFilterGaussianBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
+                                          ZepRoiSize roiSize, u8 borderValue,
+                                          const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
   return filterGaussian<ByteGaussian>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec, pBuffer);
 }
 

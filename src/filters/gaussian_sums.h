@@ -35,8 +35,8 @@ struct DownRows<0, T> {
   DownRows from(std::ptrdiff_t more) const { return {rows, x + more}; }
 };
 
-// What mapRow() hands to a kernel says how to read pixels. These are for pixels that are in registers already,
-// and for one output, where each has an order of its own.
+// What mapRow() hands to a kernel says how to read pixels. These are for pixels that are in registers
+// already, and for one output, where each has an order of its own.
 struct InRegisters {
   auto operator()(auto pixels) const { return pixels; }
 };
@@ -46,10 +46,24 @@ struct Single {
     return *p;
   }
 };
-ZEP_INLINE float toFloats(float x) { return x; }
-template <class T, int N>
-ZEP_INLINE Vec<float, N> toFloats(Vec<T, N> v) {
-  return convert<float>(v);
+
+// How many outputs fill a register of floats, or 16 bytes of T if that is more.
+template <class T>
+inline constexpr int kAtOnce = kLanes<float> * sizeof(T) < 16 ? 16 / sizeof(T) : kLanes<float>;
+
+template <class At, class P>
+ZEP_INLINE auto floatsAt(At at, P pixels) {
+  if constexpr (std::is_same_v<At, Single>)
+    return at(pixels);
+  else
+    return convert<float>(at(pixels));
+}
+template <int N, class T>
+ZEP_INLINE Vec<float, N> floatsAt(Whole<N> at, const T* pixels) {
+  if constexpr (N > kAtOnce<T>)  // instructions convert while they load, but no more than fills a register
+    return join(floatsAt(Whole<N / 2>{at.i}, pixels), floatsAt(Whole<N / 2>{at.i + N / 2}, pixels));
+  else
+    return convert<float>(at(pixels));
 }
 
 // What is added for an output, or for several side by side: p(t) is the pixel under tap t times its weight.
@@ -60,7 +74,7 @@ struct Products {
   const Kernel& kernel;
 
   int taps() const { return kernel.taps; }
-  auto pixel(int t) const { return toFloats(at(pixels(t))); }
+  auto pixel(int t) const { return floatsAt(at, pixels(t)); }
   auto operator()(int t) const { return pixel(t) * kernel.weights[t]; }
   // sum + p(t), rounded once from variant 4 on.
   auto addTo(auto sum, int t) const { return multiplyAdd(pixel(t), kernel.weights[t], sum); }
@@ -72,20 +86,6 @@ struct Products {
 struct AsItIs {
   auto operator()(auto sum) const { return sum; }
 };
-
-// Calls f(at) for the outputs 0 .. n - 1 of a row, kMost side by side, then fewer, and some twice. mapRow() also
-// aligns what is stored: with many taps that costs more than it gains.
-template <int kMost, int kFewest, class F>
-ZEP_INLINE void eachBlock(std::ptrdiff_t n, F f, std::ptrdiff_t x = 0) {
-  for (; x + kMost <= n; x += kMost) f(Whole<kMost>{x});
-  if (x == n) return;
-  if constexpr (kMost > kFewest)
-    eachBlock<kMost / 2, kFewest>(n, f, x);
-  else if (n >= kFewest)
-    f(Whole<kFewest>{n - kFewest});
-  else
-    f(Rest<kFewest>{0, int(n)});
-}
 
 // The outputs from .. end - 1 of a row, all in one order: to[x] = finish(order(products of x)).
 template <int kRegisters = 2, class T, class Pixels, class Kernel, class Order, class Finish>
@@ -99,26 +99,26 @@ void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const 
     return finish(order(Products<decltype(at), const Pixels&, Kernel>{at, ownPixels, own}));
   };
   if constexpr (Kernel::kIsLong)
-    eachBlock<kRegisters * kLanes<float>, kLanes<T>>(end - from, [=](auto at) { at.put(to + from, sum(at)); });
+    eachBlock<kRegisters * kLanes<float>, kAtOnce<T>>(end - from,
+                                                      [=](auto at) { at.put(to + from, sum(at)); });
   else
     mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(to + from, end - from, sum);
 }
 
-// The same for the last outputs of a row, which are few: in a whole vector, if there are as many outputs. Those
-// before `from` are wrong then, and to be made after this.
+// The same for the last outputs of a row, which are few: in a whole vector, if there are as many outputs.
+// Those before `from` are wrong then, and to be made after this.
 template <class T, class Pixels, class Kernel, class Order, class Finish>
-void addUpLast(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel, Order order,
-               Finish finish) {
-  constexpr std::ptrdiff_t kAtOnce = kLanes<T>;
-  if (from < end && end - from < kAtOnce) from = end > kAtOnce ? end - kAtOnce : 0;
-  addUp<kAtOnce / kLanes<float>>(to, from, end, pixels, kernel, order, finish);
+void addUpLast(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const Kernel& kernel,
+               Order order, Finish finish) {
+  if (from < end && end - from < kAtOnce<T>) from = end > kAtOnce<T> ? end - kAtOnce<T> : 0;
+  addUp<kAtOnce<T> / kLanes<float>>(to, from, end, pixels, kernel, order, finish);
 }
 
 // The vectors at both ends of a row of few taps, in one order.
 template <int kTaps, class T, class Order, class Finish>
-[[gnu::flatten]] void addUpEnds(const BorderedImage<T>& src, const T* row, T* to, const Kernel<kTaps, float>& kernel,
-                                Order order, Finish finish) {
-  constexpr int N = kLanes<T>;
+[[gnu::flatten]] void addUpEnds(const BorderedImage<T>& src, const T* row, T* to,
+                                const Kernel<kTaps, float>& kernel, Order order, Finish finish) {
+  constexpr int N = kAtOnce<T>;
   const auto add = [&](std::ptrdiff_t x) {
     store(to + x, finish(order(Products{InRegisters(), Window<kTaps, N, T>(src, row, x), kernel})));
   };
