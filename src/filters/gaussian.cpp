@@ -7,8 +7,11 @@
 
 namespace zep::ZEP_VARIANT {
 
-// ---- Sizes. The older layouts of specification and buffer live on in them, as programs may have stored
-// them.
+using namespace gaussian;
+
+// ---- Sizes
+//
+// Older layouts of specification and buffer live on in them, as programs may have stored them.
 
 static Bytes rowBytes(int dataType, int channels, Bytes taps) {
   const bool isOne = channels == 1;
@@ -39,19 +42,7 @@ static Bytes columnBytes(int dataType, int channels, Bytes width, Bytes taps) {
   }
 }
 
-static ZepStatus reportScratch(ZepRoiSize roiSize, int kernelSize, Bytes size, int* pSize) {
-  if (!pSize) return zepStsNullPtrErr;
-  if (roiSize.width <= 0 || roiSize.height <= 0 || kernelSize <= 0) return zepStsSizeErr;
-  return reportSize(size, pSize);
-}
-ZepStatus zepiFilterRowBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* pSize) {
-  return reportScratch(roiSize, kernelSize, rowBytes(zepType32f, 1, kernelSize), pSize);
-}
-ZepStatus zepiFilterColumnBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* pSize) {
-  return reportScratch(roiSize, kernelSize, columnBytes(zepType32f, 1, roiSize.width, kernelSize), pSize);
-}
-
-// The header and the weights; half a kernel follows, see addHalfKernel().
+// The header and the weights. Half a kernel follows them.
 static Bytes kernelBytes(int dataType, Bytes taps) {
   const bool isFloat = dataType == zepType32f;
   if (kVariant < 2) return isFloat ? 4 * roundUp(taps, 4) + 32 : 2 * roundUp(taps, 4) + 36;
@@ -74,12 +65,12 @@ ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, u32 kernelSize, Ze
 
   const Bytes width = roiSize.width, height = roiSize.height, taps = kernelSize;
   const Bytes rows = height < taps ? height : taps, row = roundUp((width + taps) * numChannels, 8);
-  const Bytes scratch =
-      rowBytes(dataType, numChannels, taps) + columnBytes(dataType, numChannels, width, taps) + 192;
-  const Bytes unlike = dataType == zepType32f ? 4 * row * (rows + 2 * taps) + 8 * (rows + taps)
-                                              : 2 * row * (rows + taps + taps / 2 * 2) + 8 * (height + taps);
-  const Bytes alike = (taps + 1) * roundUp(4 * numChannels * width, 64) + 12 * taps + 64;
-  const Bytes buffer = unlike + scratch > alike ? unlike + scratch : alike;
+  const Bytes blurred = dataType == zepType32f ? 4 * row * (rows + 2 * taps) + 8 * (rows + taps)
+                                               : 2 * row * (rows + taps + taps / 2 * 2) + 8 * (height + taps);
+  const Bytes general =
+      blurred + rowBytes(dataType, numChannels, taps) + columnBytes(dataType, numChannels, width, taps) + 192;
+  const Bytes symmetric = (taps + 1) * roundUp(4 * numChannels * width, 64) + 12 * taps + 64;
+  const Bytes buffer = general > symmetric ? general : symmetric;
 
   const ZepStatus specStatus =
       reportSize(kernelBytes(dataType, taps) + 4 * ((taps + 1) / 2) + 128, pSpecSize);
@@ -94,11 +85,13 @@ static float bell(float distance, float sigma) {
   return distance == 0 ? 1 : zepsScalarExpSingle_32f(-(distance * distance) / (sigma * (sigma + sigma)));
 }
 
+namespace {
+
 // The first half of the kernel and its middle, for symmetric filters of rows.
 struct HalfKernel {
   float* weights;
 
-  HalfKernel(char* at, const GaussianHeader& kernel, float sigma) : weights(alignedTo<64, float>(at + 20)) {
+  HalfKernel(char* at, const Header& kernel, float sigma) : weights(alignedTo<64, float>(at + 20)) {
     const s32 header[] = {kernel.taps, 64, kernel.dataType}, zero = 0;
     __builtin_memcpy(at, header, sizeof(header));
     __builtin_memcpy(at + 16, &zero, sizeof(zero));
@@ -112,15 +105,17 @@ struct HalfKernel {
   }
 };
 
+}  // namespace
+
 // Not inlined, so that all of it happens in the floating-point environment of its caller.
-[[gnu::noinline]] static void writeSpec(const GaussianHeader& header, float sigma, char* spec) {
+[[gnu::noinline]] static void writeSpec(const Header& header, float sigma, char* spec) {
   __builtin_memcpy(spec, &header, sizeof(header));
   const HalfKernel half(spec + std::ptrdiff_t(kernelBytes(header.dataType, header.taps)), header, sigma);
   const int taps = header.taps, middle = taps / 2;
   const auto weight = [&](int t) { return half.weights[t <= middle ? t : taps - 1 - t]; };
   float sum = 0;
   for (int t = 0; t < taps; ++t) sum += weight(t);
-  void* const weights = gaussianWeights(spec);
+  void* const weights = weightsOf(spec);
   for (int t = 0; t < taps; ++t) {
     const float share = weight(t) / sum;
     if (header.dataType == zepType32f)
@@ -137,11 +132,11 @@ ZepStatus zepiFilterGaussianInit(ZepRoiSize roiSize, u32 kernelSize, float sigma
   if (!pSpec || !pBuffer) return zepStsNullPtrErr;
   if (const ZepStatus error = checkKernel(roiSize, kernelSize, dataType, numChannels)) return error;
   if (!(sigma > 0)) return zepStsBadArgErr;
-  if (!isGaussianBorder(borderType)) return zepStsBorderErr;
+  if (!isKnownBorder(borderType)) return zepStsBorderErr;
   if (kernelSize > INT32_MAX) return zepStsBadArgErr;
   const int shift = dataType == zepType32f ? 0 : dataType == zepType8u ? 12 : 15;
   const DefaultFloatingPoint environment;
-  writeSpec({s32(kernelSize), sizeof(GaussianHeader), dataType, borderType, shift}, sigma,
+  writeSpec({s32(kernelSize), sizeof(Header), dataType, borderType, shift}, sigma,
             reinterpret_cast<char*>(pSpec));
   return zepStsNoErr;
 }

@@ -7,25 +7,28 @@
 
 #include "filters/filter.h"
 
-namespace zep::ZEP_VARIANT {
+namespace zep::ZEP_VARIANT::gaussian {
 
-// What begins a specification. The weights follow, at the first multiple of 16 bytes.
-struct GaussianHeader {
-  s32 taps, size, dataType, borderType, shift;  // the weights of integers count in steps of 2^-shift
+// What a specification begins with; `size` is that of this part. The weights follow, at the first multiple of
+// 16 bytes.
+struct Header {
+  s32 taps, size, dataType, borderType, shift;
+
+  // What the weights of integers are parts of.
+  float one() const { return float(u32(1) << (shift & 31)); }
 };
 template <int kAlignment, class T>
 T* alignedTo(const void* p) {
   return reinterpret_cast<T*>((reinterpret_cast<std::uintptr_t>(p) + kAlignment - 1) & -kAlignment);
 }
-inline void* gaussianWeights(const void* pSpec) {
-  return alignedTo<16, void>(static_cast<const GaussianHeader*>(pSpec) + 1);
+inline void* weightsOf(const void* pSpec) {
+  return alignedTo<16, void>(static_cast<const Header*>(pSpec) + 1);
 }
-inline bool isGaussianBorder(int borderType) {
+inline bool isKnownBorder(int borderType) {
   return isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType);
 }
 
-// Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for
-// others.
+// Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for more.
 template <int kTaps, class W>
 struct Kernel {
   static constexpr bool kIsLong = false;
@@ -39,28 +42,22 @@ struct Kernel<0, W> {
   const W* weights;
 };
 
-// What filters of rows and of columns once needed for themselves; other sizes include it.
-ZepStatus zepiFilterRowBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* pSize);
-ZepStatus zepiFilterColumnBufSize_32f(ZepRoiSize roiSize, int kernelSize, int* pSize);
-
 // ---- Both passes
 
-// Filter<kTaps> is what an element type does differently:
-//   Filter::Made                             the type of a blurred row
-//   Filter(header, weights, work)            may take a part of the work buffer
-//   filter.blurRow(src, y, to, work)         blurs row y of the image
-//   filter.blurColumns(rows, to, width)      makes a row of results from as many blurred rows as there are
-//   taps
-// With kTwoRows, blurColumns() gets one row more, and makes two rows of results of them:
+// Filter<kTaps> is what a type of pixels does differently:
+//   Filter::Made                           the type of a blurred row
+//   Filter(header, weights, work)          may take a part of the work buffer
+//   filter.blurRow(src, y, to, work)       blurs row y of the image
+//   filter.blurColumns(rows, to, width)    makes a row of results from as many blurred rows as there are taps
+// With Filter::kTwoRows there is one blurred row more, which is enough for two rows of results:
 //   filter.blurColumns(rows, to, next, width)
 template <class Filter, int kTaps, class T>
-void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& header, const void* weights,
+void blur(const BorderedImage<T>& src, Image<T> dst, const Header& header, const void* weights,
           void* buffer) {
   using Made = typename Filter::Made;
   const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, rows = taps + Filter::kTwoRows;
   const auto [width, height] = src.size;
-  const std::ptrdiff_t pitch =
-      (width + taps + 31) & -32;  // room for a vector; some orders count from 32 bytes
+  const std::ptrdiff_t pitch = (width + taps + 31) & -32;  // a row has room for a vector, and is aligned
   Workspace work(buffer);
   const Image<Made> ring{work.take<Made>(rows * pitch, 64), pitch * std::ptrdiff_t(sizeof(Made))};
   const Made* few[kTaps + 1] = {};
@@ -82,16 +79,16 @@ void blur(const BorderedImage<T>& src, Image<T> dst, const GaussianHeader& heade
 }
 
 template <template <int> class Filter, class T>
-ZepStatus filterGaussian(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize roiSize, T value,
-                         const void* pSpec, void* pBuffer) {
+ZepStatus filter(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize roiSize, T value,
+                 const void* pSpec, void* pBuffer) {
   if (!pSrc || !pDst || !pBuffer || !pSpec) return zepStsNullPtrErr;
   const std::ptrdiff_t rowBytes = roiSize.width * std::ptrdiff_t(sizeof(T));
   if (srcStep < rowBytes || dstStep < rowBytes) return zepStsStepErr;
   if (roiSize.width <= 0 || roiSize.height <= 0) return zepStsSizeErr;
   if (srcStep % int(sizeof(T)) || dstStep % int(sizeof(T))) return zepStsNotEvenStepErr;
-  GaussianHeader header;
+  Header header;
   __builtin_memcpy(&header, pSpec, sizeof(header));
-  if (!isGaussianBorder(header.borderType)) return zepStsBorderErr;
+  if (!isKnownBorder(header.borderType)) return zepStsBorderErr;
   if (header.taps < 3 || header.taps % 2 == 0) return zepStsBadArgErr;
   if (std::is_same_v<T, float> && header.dataType != zepType32f) return zepStsContextMatchErr;
 
@@ -99,7 +96,7 @@ ZepStatus filterGaussian(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRo
   const BorderedImage<T> src({pSrc, srcStep}, roiSize, header.borderType, {reach, reach, reach, reach},
                              value);
   const Image<T> dst{pDst, dstStep};
-  const void* const weights = gaussianWeights(pSpec);
+  const void* const weights = weightsOf(pSpec);
   if (header.taps == 3)
     blur<Filter<3>, 3>(src, dst, header, weights, pBuffer);
   else if (header.taps == 5)
@@ -173,4 +170,4 @@ void splitRow(const BorderedImage<T>& src, std::ptrdiff_t y, Workspace work, int
   middle(src.image.row(y), reach, width - 2 * reach);
 }
 
-}  // namespace zep::ZEP_VARIANT
+}  // namespace zep::ZEP_VARIANT::gaussian

@@ -2,6 +2,7 @@
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
+namespace gaussian {
 
 // ---- From sums to pixels
 
@@ -74,13 +75,12 @@ using SingleOutput = std::conditional_t < kVariant == 5, DealtToTheEnd<16>, Deal
 // ---- The passes
 
 template <int kTaps>
-class WordGaussian {
+class WordFilter {
  public:
   using Made = u16;
   static constexpr bool kTwoRows = false;
 
-  WordGaussian(const GaussianHeader& header, const void* weights, Workspace& work)
-      : unit(1 / float(u32(1) << (header.shift & 31))) {
+  WordFilter(const Header& header, const void* weights, Workspace& work) : unit(1 / header.one()) {
     float* values;
     if constexpr (kTaps > 0)
       values = kernel.weights;
@@ -192,10 +192,13 @@ class WordGaussian {
   Kernel<kTaps, float> kernel;
 };
 
+}  // namespace gaussian
+
 ZepStatus zepiFilterGaussianBorder_16u_C1R(const u16* pSrc, int srcStep, u16* pDst, int dstStep,
                                            ZepRoiSize roiSize, u16 borderValue,
                                            const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
-  return filterGaussian<WordGaussian>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec, pBuffer);
+  return gaussian::filter<gaussian::WordFilter>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec,
+                                                pBuffer);
 }
 
 }  // namespace zep::ZEP_VARIANT

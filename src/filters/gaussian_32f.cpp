@@ -2,6 +2,7 @@
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
+namespace gaussian {
 
 // ---- Orders of additions that only floats have
 
@@ -124,12 +125,12 @@ struct ColumnEnd {  // of variants 0 to 2: eight running sums, then the taps tha
 // ---- The passes
 
 template <int kTaps>
-class FloatGaussian {
+class FloatFilter {
  public:
   using Made = float;
   static constexpr bool kTwoRows = kVariant >= 3 && kTaps == 0;
 
-  FloatGaussian(const GaussianHeader& header, const void* weights, Workspace&)
+  FloatFilter(const Header& header, const void* weights, Workspace&)
       : isAlone(!(header.borderType & zepMoreAround)) {
     const float* const values = static_cast<const float*>(weights);
     if constexpr (kTaps > 0)
@@ -266,10 +267,13 @@ class FloatGaussian {
   Kernel<kTaps, float> kernel;
 };
 
+}  // namespace gaussian
+
 ZepStatus zepiFilterGaussianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                            ZepRoiSize roiSize, float borderValue,
                                            const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
-  return filterGaussian<FloatGaussian>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec, pBuffer);
+  return gaussian::filter<gaussian::FloatFilter>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec,
+                                                 pBuffer);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -2,17 +2,18 @@
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
+namespace gaussian {
 
 // All sums are exact, and rounded as the thread rounds.
 template <int kTaps>
-class ByteGaussian {
+class ByteFilter {
  public:
   using Made = s16;
   static constexpr bool kTwoRows = false;
   static constexpr int kAtOnce = kVariant == 5 ? 32 : 16;  // outputs of a row; it has room for so many
 
-  ByteGaussian(const GaussianHeader& header, const void* weights, Workspace& work)
-      : taps(header.taps), one(float(1 << header.shift)), unit(1 / one) {
+  ByteFilter(const Header& header, const void* weights, Workspace& work)
+      : taps(header.taps), one(header.one()) {
     if constexpr (kTaps == 0) pairs = work.take<s32>(taps + 1, alignof(s32));
     const auto* const values = static_cast<const u16*>(weights);
     const auto weight = [=, this](int t) { return t >= 0 && t < taps ? u32(values[t]) : 0; };
@@ -23,7 +24,7 @@ class ByteGaussian {
   [[gnu::flatten]] void blurRow(const BorderedImage<u8>& src, std::ptrdiff_t y, s16* to,
                                 Workspace work) const {
     const std::ptrdiff_t width = src.size.width, reach = count() / 2, end = reach > kAtOnce ? reach : kAtOnce;
-    const ByteGaussian own = *this;  // which nothing that is stored can change: weights stay in registers
+    const ByteFilter own = *this;  // which nothing that is stored can change: weights stay in registers
     const auto blur = [&](const u8* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
       const auto sum = [=, &own](auto at) { return own.sumOfRow([=](int t) { return at(windows + t); }); };
       if constexpr (kTaps > 0)
@@ -51,7 +52,7 @@ class ByteGaussian {
   }
 
   [[gnu::flatten]] void blurColumns(const s16* const* rows, u8* to, std::ptrdiff_t width) const {
-    const ByteGaussian own = *this;
+    const ByteFilter own = *this;
     const auto sum = [=, &own](auto at) { return own.sumOfColumns(at, rows); };
     if constexpr (kTaps > 0)
       mapRow<s16>(to, width, sum);
@@ -117,20 +118,23 @@ class ByteGaussian {
       addPair(low, zipLowerOfBlocks(a, b), t);
       addPair(high, zipUpperOfBlocks(a, b), t);
     }
-    const auto rounded = [=, this](Sum sum) { return round(convert<float>(sum) * unit); };
+    const float part = 1 / one;
+    const auto rounded = [=](Sum sum) { return round(convert<float>(sum) * part); };
     return saturate<u8>(packBlocks<s16>(rounded(low), rounded(high)));
   }
 
   const int taps;
-  const float one, unit;  // of the weights
-  std::conditional_t<kTaps == 0, s32*, s32[kTaps + 1]>
-      pairs;  // weights t - 1 and t, for madd-like instructions
+  const float one;                                             // what the weights are parts of
+  std::conditional_t<kTaps == 0, s32*, s32[kTaps + 1]> pairs;  // number t has weights t - 1 and t
 };
+
+}  // namespace gaussian
 
 ZepStatus zepiFilterGaussianBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
                                           ZepRoiSize roiSize, u8 borderValue,
                                           const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
-  return filterGaussian<ByteGaussian>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec, pBuffer);
+  return gaussian::filter<gaussian::ByteFilter>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec,
+                                                pBuffer);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -3,7 +3,7 @@
 
 #include "filters/gaussian.h"
 
-namespace zep::ZEP_VARIANT {
+namespace zep::ZEP_VARIANT::gaussian {
 
 inline constexpr bool kFuses = kVariant >= 4;
 
@@ -43,7 +43,9 @@ struct InRegisters {
 struct Single {
   template <class T>
   float operator()(const T* p) const {
-    return *p;
+    T pixel;  // which may stand at any byte
+    __builtin_memcpy(&pixel, p, sizeof(T));
+    return pixel;
   }
 };
 
@@ -201,4 +203,4 @@ int pixelsBefore(const T* p, int bytes) {
   return int(-reinterpret_cast<std::uintptr_t>(p) & (bytes - 1)) / int(sizeof(T));
 }
 
-}  // namespace zep::ZEP_VARIANT
+}  // namespace zep::ZEP_VARIANT::gaussian
