@@ -4,7 +4,8 @@
 namespace zep::ZEP_VARIANT {
 namespace gaussian {
 
-// ---- Orders of additions that only floats have
+// ---- Orders of additions that only floats have: Row... and Column... say in which pass, ...Middle and
+// ...End for which of its outputs, and the number for how many taps.
 
 struct OutsideInWithCentre {  // (0 and 4, 2), 1 and 3
   auto operator()(const auto& p) const { return (p.pair(0, 4) + p(2)) + p.pair(1, 3); }
@@ -168,7 +169,7 @@ class FloatFilter {
       if constexpr (kVariant < 3) add(middle, width, ColumnEnd5());
     } else {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -8 : kVariant == 4 ? width & -16 : width;
-      using End = std::conditional_t < kVariant<3, ColumnEnd, InTurn>;
+      using End = std::conditional_t<(kVariant < 3), ColumnEnd, InTurn>;
       addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, End(), AsItIs());
       add(0, middle, FusedInTurn());
     }

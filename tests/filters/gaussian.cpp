@@ -142,7 +142,8 @@ uint32_t checksum(const Export<T>& gaussian) {
 }
 
 TEST(Gaussian, AddsInTheOrderOfTheVariant) {
-  constexpr uint32_t kWordSums[] = {1, 2, 3, 4, 5, 6}, kFloatSums[] = {1, 2, 3, 4, 5, 6};
+  constexpr uint32_t kWordSums[] = {0xCD3E37A3, 0xCD3E37A3, 0x5DA2CEBA, 0x6FD85EB8, 0xA48BA68E, 0x88921B81};
+  constexpr uint32_t kFloatSums[] = {0x0B6E043C, 0x503F617B, 0x95314AF1, 0xE3E107C0, 0x960079B3, 0x0137EA6E};
   EXPECT_EQ(checksum(kWords), kWordSums[zep::variant]);
   EXPECT_EQ(checksum(kFloats), kFloatSums[zep::variant]);
 }
