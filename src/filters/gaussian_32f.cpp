@@ -84,7 +84,7 @@ struct DealtFused {
     return joined(eight) + sum;
   }
 };
-using RowEnd = std::conditional_t < kVariant == 5, DealtFused, Dealt<kVariant<3 ? 8 : 16>>;
+using RowEnd = std::conditional_t<kVariant == 5, DealtFused, Dealt<(kVariant < 3 ? 8 : 16)>>;
 
 struct ColumnMiddle3 {
   auto operator()(const auto& p) const {
