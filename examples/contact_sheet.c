@@ -42,9 +42,9 @@ static void drawSheet(Picture picture, Picture sheet) {
 
   zepiSet_8u_C1R(255, sheet.pixels, sheet.step, sheet.size);
   zepiCopy_8u_C1R(picture.pixels, picture.step, field, sheet.step, picture.size);
-  zepiMirror_8u_C1R(picture.pixels, picture.step, field + right, sheet.step, picture.size, 1);
+  zepiMirror_8u_C1R(picture.pixels, picture.step, field + right, sheet.step, picture.size, zepLeftToRight);
   zepiTranspose_8u_C1R(picture.pixels, picture.step, field + down, sheet.step, picture.size);
-  zepiMirror_8u_C1IR(field + down, sheet.step, turned, 1);
+  zepiMirror_8u_C1IR(field + down, sheet.step, turned, zepLeftToRight);
   drawOutlines(picture, field + down + right, sheet.step);
 }
 

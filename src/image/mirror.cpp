@@ -6,8 +6,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-enum Flip { kUpsideDown, kLeftToRight, kBoth, kMainDiagonal, kOtherDiagonal };
-
 // The same image from its last row on.
 template <class T>
 static Image<T> upsideDown(Size size, Image<T> image) {
@@ -36,22 +34,22 @@ static void reverseRows(Size size, Image<const T> src, Image<T> dst) {
 template <class T>
 static ZepStatus mirrorInPlace(T* pixels, int step, ZepRoiSize size, int flip) {
   if (const ZepStatus error = checkImages(size, pixels)) return error;
-  if (flip < kUpsideDown || flip > kBoth) return zepStsMirrorFlipErr;
+  if (flip < zepUpsideDown || flip > zepHalfTurn) return zepStsMirrorFlipErr;
   const auto image = bitsOf(Image<T>{pixels, step});
   const std::ptrdiff_t width = size.width, last = size.height - 1;
   const auto reverseInPlace = [=](std::ptrdiff_t y) {
     exchangeRows<Order::reversed>(image.row(y), image.row(y) + width - width / 2, width / 2);
   };
-  if (flip == kLeftToRight) {
+  if (flip == zepLeftToRight) {
     for (std::ptrdiff_t y = 0; y <= last; ++y) reverseInPlace(y);
     return zepStsNoErr;
   }
   for (std::ptrdiff_t y = 0; y < last - y; ++y)
-    if (flip == kUpsideDown)
+    if (flip == zepUpsideDown)
       exchangeRows<Order::same>(image.row(y), image.row(last - y), width);
     else
       exchangeRows<Order::reversed>(image.row(y), image.row(last - y), width);
-  if (flip == kBoth && last % 2 == 0) reverseInPlace(last / 2);
+  if (flip == zepHalfTurn && last % 2 == 0) reverseInPlace(last / 2);
   return zepStsNoErr;
 }
 
@@ -83,7 +81,7 @@ static ZepStatus mirrorDiagonally(const T* src, int srcStep, T* dst, int dstStep
   const Image<const BitsOf<T>> written{to.first, to.step};
   if (hasCornerOf(srcSize, from, dstSize, written) || hasCornerOf(dstSize, written, srcSize, from))
     return zepStsNotSupportedModeErr;
-  if (flip == kMainDiagonal)
+  if (flip == zepMainDiagonal)
     transposeImage(srcSize, from, to);
   else
     transposeImage(srcSize, upsideDown(srcSize, from), upsideDown(dstSize, to));
@@ -92,20 +90,20 @@ static ZepStatus mirrorDiagonally(const T* src, int srcStep, T* dst, int dstStep
 
 template <class T>
 static ZepStatus mirror(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size, int flip) {
-  if (flip == kMainDiagonal || flip == kOtherDiagonal)
+  if (flip == zepMainDiagonal || flip == zepOtherDiagonal)
     return mirrorDiagonally(src, srcStep, dst, dstStep, size, flip);
   if (src == dst && srcStep == dstStep) return mirrorInPlace(dst, dstStep, size, flip);
   if (const ZepStatus error = checkImages(size, src, dst)) return error;
   const auto from = bitsOf(Image<const T>{src, srcStep});
   const auto to = bitsOf(Image<T>{dst, dstStep});
   switch (flip) {
-    case kUpsideDown:
+    case zepUpsideDown:
       copyImage(size, from, upsideDown(size, to));
       return zepStsNoErr;
-    case kLeftToRight:
+    case zepLeftToRight:
       reverseRows(size, from, to);
       return zepStsNoErr;
-    case kBoth:
+    case zepHalfTurn:
       if (from.isPacked(size) && to.isPacked(size))  // one long row
         reverseRows({Size(size).width * size.height, 1}, from, to);
       else

@@ -8,17 +8,17 @@
 
 namespace zep::ZEP_VARIANT {
 
-// The ways from a float to an integer. `away`: to the nearest, ties away from zero; all rounding modes but 0
-// and 1.
+// The ways from a float to an integer. `away`: to the nearest, ties away from zero; for all rounding modes
+// that are not one of the others.
 enum class Round { towardZero, toNearest, away };
 enum class NanBecomes { zero, greatest };
 
 // Calls f<kRound>() with the rounding that a caller's mode means.
 template <class F>
 void withRounding(int mode, F f) {
-  if (mode == 0)
+  if (mode == zepTowardZero)
     f.template operator()<Round::towardZero>();
-  else if (mode == 1)
+  else if (mode == zepToNearestEven)
     f.template operator()<Round::toNearest>();
   else
     f.template operator()<Round::away>();
