@@ -338,7 +338,305 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
                                                    ZepRoiSize dstRoiSize, int topBorderHeight,
                                                    int leftBorderWidth);
 
+/* ---- Filters
+ *
+ * A pixel becomes something of those around it. The border argument says what stands beyond the edges of the
+ * image, and at which sides the image goes on in memory: see ZepBorderType. The border value is for
+ * zepConstant; where it is a pointer, it may be null otherwise.
+ *
+ * Buffers are yours. Ask for the size, allocate, and use the buffer for as many calls as you like, one at a
+ * time. Filters with a specification have a function that writes it: it is for reading then, in any number of
+ * threads. */
+
+/* Means: each pixel becomes the mean of the maskSize pixels around it, of which an even side has one more
+ * behind the pixel than before it. Ask for the size of the work buffer, for zepType8u, 16u, 16s or 32f, and
+ * allocate it; calls at the same time need a buffer each. pDst may be pSrc; dstStep counts then. pBorderValue
+ * is the value of zepConstant, and may be null otherwise. */
+ZEP_API ZepStatus zepiFilterBoxBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                   ZepDataType dataType, int numChannels,
+                                                   int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBoxBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                             ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                             ZepBorderType borderType, const uint8_t* pBorderValue,
+                                             uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBoxBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                              ZepBorderType borderType, const uint16_t* pBorderValue,
+                                              uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBoxBorder_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                              ZepBorderType borderType, const int16_t* pBorderValue,
+                                              uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                              ZepBorderType borderType, const float* pBorderValue,
+                                              uint8_t* pBuffer);
+/* The same without a border: all pixels of the windows are in memory. The one at `anchor` of a window is that
+ * of the result. No buffer, and not in place. */
+ZEP_API ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                        ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor);
+
+/* The middle one of all pixels under a mask around each pixel; both sides of the mask are odd. pDst may be
+ * pSrc. pBuffer has as many bytes as the first function says for the same sizes, on the same processor.
+ * borderType is zepReplicate or zepConstant, with any sides added, or zepMoreAround. */
+ZEP_API ZepStatus zepiFilterMedianBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                      ZepDataType dataType, int numChannels,
+                                                      int* pBufferSize);
+ZEP_API ZepStatus zepiFilterMedianBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                                ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                ZepBorderType borderType, uint8_t borderValue,
+                                                uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterMedianBorder_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                                 ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                 ZepBorderType borderType, int16_t borderValue,
+                                                 uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterMedianBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst,
+                                                 int dstStep, ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                 ZepBorderType borderType, uint16_t borderValue,
+                                                 uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                 ZepRoiSize roiSize, ZepRoiSize maskSize,
+                                                 ZepBorderType borderType, float borderValue,
+                                                 uint8_t* pBuffer);
+
+/* The same where all pixels under the masks are in memory, also those beyond the edges; pDst is another
+ * image. The mask lies so that its pixel `anchor` is the one of pSrc. */
+ZEP_API ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
+                                                    int* pBufferSize);
+ZEP_API ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
+                                                    int* pBufferSize);
+ZEP_API ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                           ZepRoiSize roiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                           uint8_t* pBuffer);
+
+/* The middle one of a pixel and its neighbours above, below, left and right, one or two to each side. They
+ * are in memory, also beyond the edges; pDst is another image. */
+ZEP_API ZepStatus zepiFilterMedianCross_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                               ZepRoiSize roiSize, ZepMaskSize mask);
+ZEP_API ZepStatus zepiFilterMedianCross_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                                ZepRoiSize roiSize, ZepMaskSize mask);
+ZEP_API ZepStatus zepiFilterMedianCross_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst,
+                                                int dstStep, ZepRoiSize roiSize, ZepMaskSize mask);
+
+/* The middle one of 3 x 3 pixels of which the one at the centre counts `weight` times. An even weight counts
+ * as the odd one below it, with a warning. All pixels are in memory, as above; pDst is another image. */
+ZEP_API ZepStatus zepiFilterMedianWeightedCenter3x3_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst,
+                                                           int dstStep, ZepRoiSize roiSize, int weight);
+
+/* Bilateral filters smooth and keep edges: each pixel becomes the mean of those around it, which weigh less
+ * the farther they are away and the more their values differ, as two variances (squares of sigma) say. Ask
+ * for the sizes of a specification and of a work buffer, allocate both, let ...Init write the specification,
+ * and filter with it as often as you like: images of any size, each with a buffer of the size for it. filter
+ * is zepBilateralGauss and the distance zepNormL1; there are filters for one channel of 8u and 32f. pDst
+ * must not be pSrc. pBorderValue is for zepConstant only.
+ *
+ * The windows of zepiFilterBilateralBorder... are discs; a null pBorderValue means 0. */
+typedef struct ZepiFilterBilateralBorderSpec ZepiFilterBilateralBorderSpec;
+
+ZEP_API ZepStatus zepiFilterBilateralBorderGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                         int radius, ZepDataType dataType, int numChannels,
+                                                         ZepNormType distMethod, int32_t* pSpecSize,
+                                                         int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBilateralBorderInit(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                int radius, ZepDataType dataType, int numChannels,
+                                                ZepNormType distMethod, float valueVariance,
+                                                float distanceVariance, ZepiFilterBilateralBorderSpec* pSpec);
+ZEP_API ZepStatus zepiFilterBilateralBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst,
+                                                   int dstStep, ZepRoiSize dstRoiSize,
+                                                   ZepBorderType borderType, const uint8_t* pBorderValue,
+                                                   const ZepiFilterBilateralBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBilateralBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                    ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                                    const float* pBorderValue,
+                                                    const ZepiFilterBilateralBorderSpec* pSpec,
+                                                    uint8_t* pBuffer);
+
+/* The windows of these are squares, with an odd side of kernelSize. A specification works only where it was
+ * written. */
+typedef struct ZepiFilterBilateralSpec ZepiFilterBilateralSpec;
+
+ZEP_API ZepStatus zepiFilterBilateralGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                   int kernelSize, ZepDataType dataType, int numChannels,
+                                                   ZepNormType distanceNorm, int32_t* pSpecSize,
+                                                   int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBilateralInit(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                          int kernelSize, ZepDataType dataType, int numChannels,
+                                          ZepNormType distanceNorm, double valueVariance,
+                                          double distanceVariance, ZepiFilterBilateralSpec* pSpec);
+ZEP_API ZepStatus zepiFilterBilateral_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                             ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                             const uint8_t* pBorderValue,
+                                             const ZepiFilterBilateralSpec* pSpec, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                              const float* pBorderValue, const ZepiFilterBilateralSpec* pSpec,
+                                              uint8_t* pBuffer);
+
+/* Any kernel. Ask for the sizes of a specification and of a work buffer, allocate both, let
+ * zepiFilterBorderInit_32f write the specification, and filter with it as often as you like. The kernel meets
+ * the image as it is, its middle above the pixel; the middle of an even side is the element before it.
+ * roundMode rounds integers at the left and right edges of an image, and in narrow images; all others go to
+ * the nearest. pDst must not overlap pSrc. A specification holds addresses of its own: it works only where it
+ * was written. */
+typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
+
+ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
+                                          ZepDataType kernelType, int numChannels, int32_t* pSpecSize,
+                                          int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSize,
+                                           ZepDataType dataType, int numChannels, ZepRoundMode roundMode,
+                                           ZepiFilterBorderSpec* pSpec);
+ZEP_API ZepStatus zepiFilterBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                           ZepRoiSize roiSize, ZepBorderType borderType,
+                                           const uint16_t* pBorderValue, const ZepiFilterBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                           ZepRoiSize roiSize, ZepBorderType borderType,
+                                           const float* pBorderValue, const ZepiFilterBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+
+/* The convolution with any kernel: pKernel[0] meets the last pixel of a window, and the element at `anchor`
+ * the pixel itself. There is no border: the pixels around the region must be in memory, as far as the kernel
+ * reaches. pDst must not overlap pSrc. */
+ZEP_API ZepStatus zepiFilterGetBufSize_64f_C1R(ZepRoiSize kernelSize, int roiWidth, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                     ZepRoiSize dstRoiSize, const double* pKernel, ZepRoiSize kernelSize,
+                                     ZepPoint anchor, uint8_t* pBuffer);
+
+/* The Wiener filter: smooths where the pixels under the mask vary no more than by noise. *noise is the power
+ * of the noise as a part of the squared range of the pixels, below 1; for 0 the filter estimates it and
+ * writes it there. `anchor` counts from the lower right corner of the mask. There is no border: the pixels
+ * around the region must be in memory, as far as the mask reaches. */
+ZEP_API ZepStatus zepiFilterWienerGetBufferSize(ZepRoiSize dstRoiSize, ZepRoiSize maskSize, int channels,
+                                                int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterWiener_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
+                                          ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                          float* noise, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterWiener_16s_C1R(const int16_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                           ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                           float* noise, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterWiener_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                           ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
+                                           float* noise, uint8_t* pBuffer);
+
+/* Filters of any taps, in a row and in a column: kernelSize has their numbers. The first tap is for the pixel
+ * at the left or the top, and the middle of an even number is the one before it. Ask for the sizes of a
+ * specification and of a work buffer (with kernelType zepType32f and one channel), allocate both, let
+ * zepiFilterSeparableInit_32f copy your taps, and filter as often as you like; it works in place too. */
+typedef struct ZepiFilterSeparableSpec ZepiFilterSeparableSpec;
+
+ZEP_API ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernelSize,
+                                                   ZepDataType dataType, ZepDataType kernelType,
+                                                   int numChannels, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterSeparableGetSpecSize(ZepRoiSize kernelSize, ZepDataType kernelType,
+                                                 int numChannels, int32_t* pSpecSize);
+ZEP_API ZepStatus zepiFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
+                                              ZepRoiSize kernelSize, ZepDataType dataType, int numChannels,
+                                              ZepiFilterSeparableSpec* pSpec);
+ZEP_API ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                              ZepRoiSize roiSize, ZepBorderType borderType, float borderValue,
+                                              const ZepiFilterSeparableSpec* pSpec, uint8_t* pBuffer);
+
+/* Sobel derivatives: along x, which is left minus right, and along y, which is below minus above. The first
+ * needs no memory, but pBuffer must not be null. The second works in place. */
+ZEP_API ZepStatus zepiFilterSobelVertBorder_8u16s_C1R(const uint8_t* pSrc, int srcStep, int16_t* pDst,
+                                                      int dstStep, ZepRoiSize roiSize, ZepMaskSize maskSize,
+                                                      ZepBorderType borderType, uint8_t borderValue,
+                                                      uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobelHorizBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                     ZepRoiSize roiSize, ZepMaskSize mask,
+                                                     ZepBorderType borderType, float borderValue,
+                                                     uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobelHorizBorderGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask,
+                                                          ZepDataType srcDataType, ZepDataType dstDataType,
+                                                          int numChannels, int32_t* pBufferSize);
+
+/* The length of the gradient, which is both Sobel derivatives of a pixel. Not in place, and the border is
+ * zepReplicate or zepConstant. */
+ZEP_API ZepStatus zepiFilterSobelGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                               ZepDataType srcDataType, ZepDataType dstDataType,
+                                               int numChannels, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiFilterSobel_8u16s_C1R(const uint8_t* pSrc, int srcStep, int16_t* pDst, int dstStep,
+                                            ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                            ZepBorderType borderType, uint8_t borderValue, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobel_16u32f_C1R(const uint16_t* pSrc, int srcStep, float* pDst, int dstStep,
+                                             ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                             ZepBorderType borderType, uint16_t borderValue,
+                                             uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterSobel_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                          ZepRoiSize roiSize, ZepMaskSize mask, ZepNormType normType,
+                                          ZepBorderType borderType, float borderValue, uint8_t* pBuffer);
+
+/* ---- Vision */
+
+/* Edges, by Canny's method: 255 on them, 0 elsewhere. The sources are the derivatives along the rows and down
+ * the columns; the strength of an edge is the sum of their sizes. Edges above highThresh count, and those
+ * from lowThresh on that are joined to them. */
+ZEP_API ZepStatus zepiCannyGetSize(ZepRoiSize roiSize, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const float* pSrcDy, int srcDyStep,
+                                      uint8_t* pDstEdges, int dstEdgeStep, ZepRoiSize roiSize,
+                                      float lowThresh, float highThresh, uint8_t* pBuffer);
+
+/* The eigenvalues and eigenvectors of the gradients around each pixel: of the 2 x 2 matrix of the means of
+ * dx * dx, dx * dy and dy * dy. A pixel of pDst is six floats: both values, the larger one first, then x and
+ * y of a vector of length 1 for each. All are 0 where the smaller diagonal element or the determinant is
+ * below a thousandth of the larger element. kernelKind: 0 Sobel, 1 Scharr, 2 Sobel with x to the left;
+ * derivSize (Scharr: 3) and meanSize are 3 or 5. The edges of the image are repeated. */
+ZEP_API ZepStatus zepiEigenValsVecsGetBufferSize_32f_C1R(ZepRoiSize roiSize, int derivSize, int meanSize,
+                                                         int32_t* pBufferSize);
+ZEP_API ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                            ZepRoiSize roiSize, int kernelKind, int derivSize, int meanSize,
+                                            uint8_t* pBuffer);
+
+/* Straight lines through the pixels that are not 0, by the Hough transform. delta says how finely lines are
+ * told apart, as { 1, 0.01745329f } for a pixel and a degree. A line needs more than `threshold` pixels.
+ * pLine has room for maxLineCount lines and gets the strongest ones, the strongest first; pLineCount tells
+ * how many. The second function finds only lines between dstRoi[0] and dstRoi[1], and brings their angles
+ * into 0 .. 3.14159.
+ *
+ *   ZepRhoTheta lines[10], delta = {1, 0.01745329f};
+ *   int32_t bufferSize, count;
+ *   zepiHoughLineGetSize_8u_C1R(size, delta, 10, &bufferSize);
+ *   uint8_t* buffer = malloc(bufferSize);
+ *   zepiHoughLine_8u32f_C1R(edges, step, size, delta, 100, lines, 10, &count, buffer); */
+ZEP_API ZepStatus zepiHoughLineGetSize_8u_C1R(ZepRoiSize roiSize, ZepRhoTheta delta, int maxLineCount,
+                                              int32_t* pBufferSize);
+ZEP_API ZepStatus zepiHoughLine_8u32f_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize,
+                                          ZepRhoTheta delta, int threshold, ZepRhoTheta* pLine,
+                                          int maxLineCount, int32_t* pLineCount, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiHoughLine_Region_8u32f_C1R(const uint8_t* pSrc, int srcStep, ZepRoiSize roiSize,
+                                                 ZepRhoTheta* pLine, ZepRhoTheta* dstRoi, int maxLineCount,
+                                                 int32_t* pLineCount, ZepRhoTheta delta, int threshold,
+                                                 uint8_t* pBuffer);
+
+/* Numbers the regions of pixels that are not 0: each pixel gets the label of its region. Labels go from
+ * minLabel (at least 1) to maxLabel (at most 254, or 65534), then from minLabel again; pNumber tells how many
+ * regions there are. The buffer needs 7 + 24 * height * ((width + 1) / 2) bytes. */
+ZEP_API ZepStatus zepiLabelMarkers_8u_C1IR(uint8_t* pMarker, int markerStep, ZepRoiSize roiSize, int minLabel,
+                                           int maxLabel, ZepNeighbours neighbours, int32_t* pNumber,
+                                           uint8_t* pBuffer);
+ZEP_API ZepStatus zepiLabelMarkers_16u_C1IR(uint16_t* pMarker, int markerStep, ZepRoiSize roiSize,
+                                            int minLabel, int maxLabel, ZepNeighbours neighbours,
+                                            int32_t* pNumber, uint8_t* pBuffer);
+
 /* ---- Signals */
+
+ZEP_API ZepStatus zepsAddC_32f_I(float val, float* pSrcDst, int len);
+ZEP_API ZepStatus zepsAdd_32f_I(const float* pSrc, float* pSrcDst, int len);
+ZEP_API ZepStatus zepsMulC_32f_I(float val, float* pSrcDst, int len);
+
+/* relOp is zepLess, for elements below the level to become the level, or zepGreater, for those above it. */
+ZEP_API ZepStatus zepsThreshold_32f_I(float* pSrcDst, int len, float level, ZepCompareOp relOp);
+
+/* The deviation is that of a sample: the squares are divided by len - 1. Its hint has no effect. */
+ZEP_API ZepStatus zepsSum_32f(const float* pSrc, int len, float* pSum, ZepAccuracyHint hint);
+ZEP_API ZepStatus zepsMeanStdDev_32f(const float* pSrc, int len, float* pMean, float* pStdDev,
+                                     ZepAccuracyHint hint);
+
+/* Completes the spectrum of a real signal of len elements: from the first len / 2 + 1 numbers to all len. */
+ZEP_API ZepStatus zepsConjCcs_32fc_I(ZepComplex32f* pSrcDst, int len);
+ZEP_API ZepStatus zepsConjCcs_64fc_I(ZepComplex64f* pSrcDst, int len);
 
 /* Each element to the power of val; pDst may be pSrc. The result is a warning where an element has no power:
    zepStsSingularity for a zero, zepStsDomain for a negative number (and for a zero, if val is none of -1 and

@@ -50,6 +50,7 @@ enum {
   zepStsSqrtNegArg = 3,                /* some roots are not a number */
   zepStsSingularity = 18,              /* some results are infinite: powers of zero */
   zepStsDomain = 19,                   /* some results are not a number: powers of negative numbers */
+  zepStsOverflow = 12,                 /* the size is too large for its type: no such buffer can be had */
   zepStsSizeWrn = 48,                  /* some bins of the histogram stay empty */
   zepStsEvenMedianMaskSize = 5,        /* an even side of a mask was taken one smaller */
   zepStsEvenMedianWeight = 39,         /* an even weight was taken one larger */
@@ -138,7 +139,6 @@ enum {
   zepStsLnZeroArg = 7,
   zepStsLnNegArg = 8,
   zepStsNanArg = 9,
-  zepStsOverflow = 12,
   zepStsUnderflow = 17,
   zepStsCpuMismatch = 21,
   zepStsOvermuchStrings = 26,
@@ -170,7 +170,7 @@ enum { zepLess, zepLessOrEqual, zepEqual, zepGreaterOrEqual, zepGreater };
 /* How floats are added. Take zepAccurate: zepFast adds in floats, up to 1.5 times as fast on small images,
  * but on large ones the sum may be off by some thousandths. */
 typedef int32_t ZepAccuracyHint;
-enum { zepFast, zepAccurate = 2 };
+enum { zepFast = 1, zepAccurate };
 
 /* How floats become integers. */
 typedef int32_t ZepRoundMode;
@@ -204,9 +204,32 @@ enum {
   zepMoreAround = 0xF0
 };
 
+typedef int32_t ZepMaskSize;
+enum { zepMask3x3 = 33, zepMask5x5 = 55 };
+
+/* The length of a vector: the sum of its absolute parts, or the root of the sum of their squares. */
+typedef int32_t ZepNormType;
+enum { zepNormL1 = 2, zepNormL2 = 4 };
+
+typedef int32_t ZepFilterBilateralType;
+enum { zepBilateralGauss = 100 };
+
 typedef struct {
   float re, im;
 } ZepComplex32f;
+
+typedef struct {
+  double re, im;
+} ZepComplex64f;
+
+/* A straight line: the pixels with x * cos(theta) + y * sin(theta) = rho. */
+typedef struct {
+  float rho, theta;
+} ZepRhoTheta;
+
+/* Which pixels touch each other: those at corners too, or only those side by side. */
+typedef int32_t ZepNeighbours;
+enum { zepEightNeighbours, zepFourNeighbours };
 
 typedef struct {
   int32_t major, minor, majorBuild, build;

@@ -19,6 +19,8 @@
   X(zepiAdd_8u_C1IRSfs) \
   X(zepiAdd_8u_C1RSfs) \
   X(zepiBinToGray_1u8u_C1R) \
+  X(zepiCannyGetSize) \
+  X(zepiCanny_32f8u_C1R) \
   X(zepiCompareC_32f_C1R) \
   X(zepiConvert_16s16u_C1Rs) \
   X(zepiConvert_16u32f_C1R) \
@@ -39,6 +41,55 @@
   X(zepiDivC_32f_C1R) \
   X(zepiDiv_32f_C1IR) \
   X(zepiDiv_32f_C1R) \
+  X(zepiEigenValsVecsGetBufferSize_32f_C1R) \
+  X(zepiEigenValsVecs_32f_C1R) \
+  X(zepiFilterBilateralBorderGetBufferSize) \
+  X(zepiFilterBilateralBorderInit) \
+  X(zepiFilterBilateralBorder_32f_C1R) \
+  X(zepiFilterBilateralBorder_8u_C1R) \
+  X(zepiFilterBilateralGetBufferSize) \
+  X(zepiFilterBilateralInit) \
+  X(zepiFilterBilateral_32f_C1R) \
+  X(zepiFilterBilateral_8u_C1R) \
+  X(zepiFilterBorderGetSize) \
+  X(zepiFilterBorderInit_32f) \
+  X(zepiFilterBorder_16u_C1R) \
+  X(zepiFilterBorder_32f_C1R) \
+  X(zepiFilterBoxBorderGetBufferSize) \
+  X(zepiFilterBoxBorder_16s_C1R) \
+  X(zepiFilterBoxBorder_16u_C1R) \
+  X(zepiFilterBoxBorder_32f_C1R) \
+  X(zepiFilterBoxBorder_8u_C1R) \
+  X(zepiFilterBox_64f_C1R) \
+  X(zepiFilterGetBufSize_64f_C1R) \
+  X(zepiFilterMedianBorderGetBufferSize) \
+  X(zepiFilterMedianBorder_16s_C1R) \
+  X(zepiFilterMedianBorder_16u_C1R) \
+  X(zepiFilterMedianBorder_32f_C1R) \
+  X(zepiFilterMedianBorder_8u_C1R) \
+  X(zepiFilterMedianCross_16s_C1R) \
+  X(zepiFilterMedianCross_16u_C1R) \
+  X(zepiFilterMedianCross_8u_C1R) \
+  X(zepiFilterMedianGetBufferSize_32f) \
+  X(zepiFilterMedianGetBufferSize_64f) \
+  X(zepiFilterMedianWeightedCenter3x3_8u_C1R) \
+  X(zepiFilterMedian_64f_C1R) \
+  X(zepiFilterSeparableGetBufferSize) \
+  X(zepiFilterSeparableGetSpecSize) \
+  X(zepiFilterSeparableInit_32f) \
+  X(zepiFilterSeparable_32f_C1R) \
+  X(zepiFilterSobelGetBufferSize) \
+  X(zepiFilterSobelHorizBorderGetBufferSize) \
+  X(zepiFilterSobelHorizBorder_32f_C1R) \
+  X(zepiFilterSobelVertBorder_8u16s_C1R) \
+  X(zepiFilterSobel_16u32f_C1R) \
+  X(zepiFilterSobel_32f_C1R) \
+  X(zepiFilterSobel_8u16s_C1R) \
+  X(zepiFilterWienerGetBufferSize) \
+  X(zepiFilterWiener_16s_C1R) \
+  X(zepiFilterWiener_32f_C1R) \
+  X(zepiFilterWiener_8u_C1R) \
+  X(zepiFilter_64f_C1R) \
   X(zepiGetLibVersion) \
   X(zepiGetSpatialMoment_64f) \
   X(zepiGrayToBin_32f1u_C1R) \
@@ -47,6 +98,11 @@
   X(zepiHistogramUniformInit) \
   X(zepiHistogram_16u_C1R) \
   X(zepiHistogram_32f_C1R) \
+  X(zepiHoughLineGetSize_8u_C1R) \
+  X(zepiHoughLine_8u32f_C1R) \
+  X(zepiHoughLine_Region_8u32f_C1R) \
+  X(zepiLabelMarkers_16u_C1IR) \
+  X(zepiLabelMarkers_8u_C1IR) \
   X(zepiMax_32f_C1R) \
   X(zepiMean_16u_C1R) \
   X(zepiMean_32f_C1R) \
@@ -106,14 +162,22 @@
   X(zepiTranspose_32f_C1R) \
   X(zepiTranspose_8u_C1R) \
   X(zepiXorC_16u_C1R) \
+  X(zepsAddC_32f_I) \
+  X(zepsAdd_32f_I) \
+  X(zepsConjCcs_32fc_I) \
+  X(zepsConjCcs_64fc_I) \
   X(zepsConvert_16u32f) \
   X(zepsConvert_32f16u_Sfs) \
   X(zepsConvert_32f8u_Sfs) \
   X(zepsConvert_8s16s) \
   X(zepsConvert_8u32f) \
   X(zepsGetLibVersion) \
+  X(zepsMeanStdDev_32f) \
+  X(zepsMulC_32f_I) \
   X(zepsPowx_32f_A24) \
-  X(zepsSet_32f)
+  X(zepsSet_32f) \
+  X(zepsSum_32f) \
+  X(zepsThreshold_32f_I)
 // clang-format on
 
 #define ZEP_DECLARE(name) decltype(::name) name;

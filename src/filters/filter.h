@@ -89,10 +89,14 @@ struct BorderedImage {
     if (rows(y) == kNoPixel) return repeatPixel(to, n, &value);
     const T* const row = image.row(rows(y));
     const auto copyBorder = [&](std::ptrdiff_t last) {
-      for (; x < last; ++x) {
-        const std::ptrdiff_t from = columns(x);
-        __builtin_memcpy(to++, from == kNoPixel ? &value : row + from, sizeof(T));
+      if (x >= last) return;
+      const std::ptrdiff_t from = columns(x);
+      if (columns.border != Border::mirror) {
+        repeatPixel(to, last - x, from == kNoPixel ? &value : row + from);
+        to += last - x;
+        x = last;
       }
+      for (; x < last; ++x) __builtin_memcpy(to++, row + columns(x), sizeof(T));
     };
     copyBorder(smallest(columns.first, end));
     if (const std::ptrdiff_t inner = smallest(columns.end, end) - x; inner > 0) {
@@ -104,8 +108,30 @@ struct BorderedImage {
   }
   Image<const T> copy(std::ptrdiff_t x, std::ptrdiff_t y, Size part, Workspace& work) const {
     const Image<T> to = work.takeImage<T>(part);
-    for (std::ptrdiff_t i = 0; i < part.height; ++i) copyRow(to.row(i), x, y + i, part.width);
+    if (part.width <= kNarrow)
+      copyNarrow(to, x, y, part);
+    else
+      for (std::ptrdiff_t i = 0; i < part.height; ++i) copyRow(to.row(i), x, y + i, part.width);
     return to;
+  }
+
+ private:
+  static constexpr std::ptrdiff_t kNarrow = 8;
+
+  // For many short rows: finds out only once which pixels they show.
+  void copyNarrow(Image<T> to, std::ptrdiff_t x, std::ptrdiff_t y, Size part) const {
+    std::ptrdiff_t places[kNarrow];
+    for (std::ptrdiff_t i = 0; i < part.width; ++i) places[i] = columns(x + i);
+    for (std::ptrdiff_t i = 0; i < part.height; ++i) {
+      const std::ptrdiff_t place = rows(y + i);
+      if (place == kNoPixel) {
+        repeatPixel(to.row(i), part.width, &value);
+        continue;
+      }
+      const T* const from = image.row(place);
+      for (std::ptrdiff_t j = 0; j < part.width; ++j)
+        __builtin_memcpy(to.row(i) + j, places[j] == kNoPixel ? &value : from + places[j], sizeof(T));
+    }
   }
 };
 
@@ -184,6 +210,7 @@ struct Piece {
   Size size;
   bool replacesSource;  // dst is where the middles of the windows are: see LateRows
   Workspace work;       // what is left of the buffer
+  bool isCopied;        // src is in the buffer, with its border
 };
 
 // Calls filter(piece) for every piece of the image. inPlace: dst is the source, and the buffer has room for
@@ -196,7 +223,7 @@ void filterPieces(const BorderedImage<S>& src, Image<D> dst, Cut cut, Workspace 
   const auto filterRegion = [&](const Region& part, Image<D> results, bool replacesSource) {
     const std::ptrdiff_t x = part.x - left, y = part.y - top;
     const Size windows{left + part.size.width + right, top + part.size.height + bottom};
-    Piece<S, D> piece{src.image.from(x, y), results, part.size, replacesSource, work};
+    Piece<S, D> piece{src.image.from(x, y), results, part.size, replacesSource, work, part.needsBorder};
     if (part.needsBorder) piece.src = src.copy(x, y, windows, piece.work);
     filter(piece);
   };

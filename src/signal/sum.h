@@ -1,4 +1,4 @@
-// Sums of float signals in variants 3 to 5.
+// Sums of float signals.
 #pragma once
 
 #include "simd/float_order.h"
@@ -7,8 +7,10 @@ namespace zep::ZEP_VARIANT {
 
 using FourDoubles = Sum<Vec<double, 4>>;
 
+// How many floats stand before the next whole vector in memory.
 inline std::ptrdiff_t floatsToBoundary(const FloatRow& row) {
-  return row.offset(32) ? (32 - row.offset(32)) / 4 : 0;
+  constexpr int kFloats = kVariant < 3 ? 4 : 8;
+  return (kFloats - row.offset(4 * kFloats) / 4) % kFloats;
 }
 
 // Sixteen at a time: four vectors, each with a sum of its own.
@@ -23,7 +25,17 @@ inline void addSixteens(FloatRow& row, FourDoubles& sums) {
 inline double sumAccurately(FloatRow row) {
   const bool isAligned = row.offset(4) == 0;
   const std::ptrdiff_t head = isAligned ? floatsToBoundary(row) : 0;
-  if constexpr (kVariant == 5) {
+  if constexpr (kVariant < 3) {
+    FourDoubles sums, others;
+    singles(row, sums, row.offset(8) / 4);
+    while (deal(row, sums, others))
+      ;
+    sums.value += others.value;
+    take<1>(row, sums);
+    part(row, sums, row.left & 2);
+    part(row, sums, row.left);
+    return sum(sums.value);
+  } else if constexpr (kVariant == 5) {
     FourDoubles sums;
     const auto addAll = [&](FloatRow part) {
       while (take<1>(part, sums))
@@ -60,8 +72,31 @@ inline double sumAccurately(FloatRow row) {
   }
 }
 
-// In floats, of which no more than 256 are added before the sums go on as doubles.
-inline double sumFast(FloatRow row) {
+// In floats, of which no more than 2048 are added before the sums go on as doubles; for variants 0 to 2.
+inline double sumFastInFourLanes(FloatRow row) {
+  using FourFloats = Sum<Vec<float, 4>>;
+  constexpr std::ptrdiff_t kBlock = 32768;
+  Sum<Vec<double, 2>> total;
+  singles(row, total, smallest(floatsToBoundary(row), row.left));
+  while (row.left > 0) {
+    FloatRow block{row.next, smallest(row.left, kBlock)};
+    row.skip(block.left);
+    FourFloats a, b, c, d;
+    while (deal(block, a, b, c, d))
+      ;
+    a.value = (a.value + c.value) + (b.value + d.value);
+    while (take<1>(block, a))
+      ;
+    part(block, a, block.left & 2);
+    part(block, a, block.left);
+    const auto otherHalf = shuffle(a.value, a.value, [](int i) { return i ^ 2; });
+    total.value += lower(widen(a.value + otherHalf));
+  }
+  return sum(total.value);
+}
+
+// The same with no more than 256, from variant 3 on.
+inline double sumFastInEightLanes(FloatRow row) {
   using EightFloats = Sum<Vec<float, 8>>;
   constexpr std::ptrdiff_t kBlock = 8192;
   if (row.offset(4) != 0) return sumAccurately(row);
@@ -88,6 +123,10 @@ inline double sumFast(FloatRow row) {
   double lanes[4];
   store(lanes, total);
   return (lanes[0] + lanes[1]) + (lanes[2] + lanes[3]);
+}
+
+inline double sumFast(FloatRow row) {
+  return kVariant < 3 ? sumFastInFourLanes(row) : sumFastInEightLanes(row);
 }
 
 }  // namespace zep::ZEP_VARIANT

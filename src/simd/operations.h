@@ -145,6 +145,39 @@ ZEP_INLINE double multiplyAdd(double a, double b, double c) {
   return kVariant >= 4 ? __builtin_fma(a, b, c) : a * b + c;
 }
 
+// For exponentials; from variant 5 on. a * b + c, rounded once and toward zero:
+template <int N>
+ZEP_INLINE Vec<float, N> fmaTowardZero(Vec<float, N> a, Like<Vec<float, N>> b, Like<Vec<float, N>> c) {
+  return each<Vec<float, N>>(
+      [](auto x, auto y, auto z) {
+        return _mm512_fmadd_round_ps(x, y, z, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
+      },
+      a, b, c);
+}
+// a * 2^floor(n), rounded once:
+template <int N>
+ZEP_INLINE Vec<float, N> scaleByPower(Vec<float, N> a, Vec<float, N> n) {
+  return each<Vec<float, N>>([](auto x, auto y) { return _mm512_scalef_ps(x, y); }, a, n);
+}
+// The entries of a table of 32 that the low five bits of each lane name:
+template <int N>
+ZEP_INLINE Vec<float, N> lookUp(const float* table, Vec<u32, N> i) {
+  return each<Vec<float, N>>(
+      [table](auto x) {
+        return _mm512_permutex2var_ps(_mm512_loadu_ps(table), bits(x), _mm512_loadu_ps(table + 16));
+      },
+      i);
+}
+
+// The processor's estimate of 1 / x, right to 11 bits and the same for vectors of all sizes.
+template <int N>
+ZEP_INLINE Vec<float, N> estimatedReciprocal(Vec<float, N> x) {
+  if constexpr (x.kBytes > 32)
+    return join(estimatedReciprocal(lower(x)), estimatedReciprocal(upper(x)));
+  else
+    return each<Vec<float, N>>([](auto v) { ZEP_RETURN(sizeof(v), rcp_ps, v); }, x);
+}
+
 // The processor's estimate of 1 / sqrt(x), for positive normal numbers: about 12 bits.
 template <int N>
 ZEP_INLINE Vec<float, N> estimatedReciprocalRoot(Vec<float, N> x) {

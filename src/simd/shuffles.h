@@ -38,6 +38,22 @@ ZEP_INLINE Vec<T, N> lanesFrom(Vec<T, N> a, Vec<T, N> b) {
   }
 }
 
+// The lanes K places up inside every 128-bit block; zeros follow.
+template <int K, class T, int N>
+ZEP_INLINE Vec<T, N> upInBlocks(Vec<T, N> v) {
+  constexpr int kBytes = K * sizeof(T);
+  if constexpr (!v.kWhole)
+    return {upInBlocks<K>(v.r.lo), upInBlocks<K>(v.r.hi)};
+  else if constexpr (std::is_floating_point_v<T>)
+    return as<T>(upInBlocks<kBytes>(as<u8>(v)));
+  else if constexpr (v.kBytes == 64)
+    return Vec<T, N>(_mm512_bslli_epi128(bits(v.r), kBytes));
+  else if constexpr (v.kBytes == 32)
+    return Vec<T, N>(_mm256_bslli_epi128(bits(v.r), kBytes));
+  else
+    return Vec<T, N>(_mm_bslli_si128(bits(v.r), kBytes));
+}
+
 template <class T, int N>
 ZEP_INLINE Vec<T, N> reverse(Vec<T, N> v) {
   constexpr int kBlock = 16 / sizeof(T);

@@ -1,0 +1,690 @@
+// Bilateral filters: smoothing that keeps edges. Each pixel becomes the mean of those around it, which weigh
+// more the nearer they are, in place and in value. There are two families: in one a window is a disc, in the
+// other a square.
+//
+// The weights of places are in the specification. Those of values are looked up for bytes, as there are only
+// 256 differences, and calculated for floats.
+#include "core/floating_point.h"
+#include "filters/filter.h"
+#include "image/transpose.h"
+#include "primitives/scalar_math.h"
+#include "primitives/sizes.h"
+#include "simd/byte_table.h"
+#include "variant.h"
+#include "vecmath/exponential.h"
+
+namespace zep::ZEP_VARIANT {
+namespace {
+
+// ---- Pixels and their weights
+
+// What a pixel weighs for its difference from the one in the middle of the window. Lanes are pixels to be
+// compared, numbers are pixels to be added.
+class ByteWeight {
+ public:
+  static constexpr int kAtOnce = ByteTable::kAtOnce;
+  using Lanes = ByteTable::Lanes;
+  explicit ByteWeight(const float* ofDifference) : ofDifference(ofDifference) {}
+
+  ZEP_INLINE static Lanes lanes(Vec<u8, kAtOnce> pixels) { return ByteTable::lanes(pixels); }
+  ZEP_INLINE static auto numbers(Lanes pixels) { return ByteTable::numbers(pixels); }
+  ZEP_INLINE auto operator()(Lanes pixels, Lanes middle, auto) const { return ofDifference(pixels, middle); }
+
+ private:
+  ByteTable ofDifference;
+};
+
+struct FloatPixels {
+  static constexpr int kAtOnce = kLanes<float>;
+  using Lanes = Vec<float>;
+  ZEP_INLINE static Lanes lanes(Lanes pixels) { return pixels; }
+  ZEP_INLINE static Lanes numbers(Lanes pixels) { return pixels; }
+};
+
+// e^exponent where that is above `least`, else 0.
+ZEP_INLINE Vec<float> weightAbove(float least, Vec<float> exponent, auto exponentialOf) {
+  const auto counts = exponent > least;
+  return select(counts, exponentialOf(select(counts, exponent, 0)), 0);
+}
+
+// Sums of weighted pixels. Their order is part of the result.
+template <class V>
+struct Sum {
+  V values, weights;
+
+  ZEP_INLINE Sum scaled(V factor) const { return {values * factor, weights * factor}; }
+  ZEP_INLINE Sum plusScaled(V factor, Sum other) const {
+    return {multiplyAdd(other.values, factor, values), multiplyAdd(other.weights, factor, weights)};
+  }
+  ZEP_INLINE Sum plusMiddle(V value) const { return {values + value, weights + 1}; }
+  ZEP_INLINE V mean() const { return values / weights; }
+};
+
+template <class V>
+ZEP_INLINE Sum<V> onlyMiddle(V value) {
+  return {value, 1};
+}
+
+template <class V>
+struct Pixel {
+  V value, weight;
+
+  ZEP_INLINE V weighted() const { return value * weight; }
+  ZEP_INLINE V addTo(V sum) const { return multiplyAdd(value, weight, sum); }
+  ZEP_INLINE friend Sum<V> operator+(Sum<V> sum, Pixel p) {
+    return {p.addTo(sum.values), sum.weights + p.weight};
+  }
+};
+
+template <class V>
+ZEP_INLINE Sum<V> inOrder(Pixel<V> first, auto... others) {
+  return (Sum<V>{first.weighted(), first.weight} + ... + others);
+}
+template <class V>
+ZEP_INLINE Sum<V> inPairs(Pixel<V> a, Pixel<V> b, Pixel<V> c, Pixel<V> d) {
+  return {a.addTo(c.weighted()) + b.addTo(d.weighted()), (a.weight + b.weight) + (c.weight + d.weight)};
+}
+
+// How the pixels of a row are made. Some filters add them in another order where they come in whole groups.
+// In a turned image, rows are columns: see makeNarrowPiece().
+enum class Way { grouped, single, turned };
+
+// A window in each lane.
+template <Way kUsed, class T, class At, class Weight>
+class Windows {
+ public:
+  static constexpr bool kGrouped = kUsed == Way::grouped;
+
+  // The middle of the first window of the row is the first pixel of src.
+  ZEP_INLINE Windows(At at, Image<const T> src, const Weight& weight)
+      : at(at), src(src), weight(weight), middleLanes(Weight::lanes(at(src.first))) {}
+
+  ZEP_INLINE auto middle() const { return Weight::numbers(middleLanes); }
+  ZEP_INLINE auto operator()(std::ptrdiff_t x, std::ptrdiff_t y) const {
+    const auto lanes = Weight::lanes(at(kUsed == Way::turned ? src.row(x) + y : src.row(y) + x));
+    return Pixel{Weight::numbers(lanes), weight(lanes, middleLanes, std::bool_constant<kGrouped>())};
+  }
+
+ private:
+  const At at;
+  const Image<const T> src;
+  const Weight& weight;
+  const typename Weight::Lanes middleLanes;
+};
+
+// How the means become pixels. `general` rounds halves up, `wide` to the nearest even number.
+enum class Form { general, wide };
+
+template <Form kForm, int N>
+ZEP_INLINE Vec<u8, N> toPixels(Vec<float, N> mean, u8) {
+  return ByteTable::bytes(kForm == Form::wide ? round(mean) : truncate(mean + 0.5f));
+}
+template <Form>
+ZEP_INLINE Vec<float> toPixels(Vec<float> mean, float) {
+  return mean;
+}
+
+// ---- Pieces
+
+// Makes the pixels from x to end - 1 of a row, and maybe some of those before x. meanOf(windows) is the mean
+// of each.
+template <Form kForm, Way kUsed, class T, class Weight, class Mean>
+[[gnu::flatten]] void makePixels(Image<const T> src, T* dst, std::ptrdiff_t x, std::ptrdiff_t end,
+                                 const Weight& weight, Mean meanOf) {
+  constexpr int kN = Weight::kAtOnce;
+  const auto make = [=, &weight](auto at) {
+    return toPixels<kForm>(meanOf(Windows<kUsed, T, decltype(at), Weight>(at, src, weight)), T());
+  };
+  if (end < kN) {
+    if (x < end) store(dst + x, make(Rest<kN>{x, int(end - x)}), int(end - x));
+    return;
+  }
+  for (; x < end; x += kN) {
+    const std::ptrdiff_t from = smallest(x, end - kN);
+    store(dst + from, make(Whole<kN>{from}));
+  }
+}
+
+inline constexpr int kNarrow = 8;  // no group is smaller
+
+// A vector for each of many short rows would be mostly empty. Turned, they are a few long ones.
+template <Form kForm, class T, class Weight, class Mean>
+void makeNarrowPiece(const Piece<T, T>& piece, int radius, const Weight& weight, Mean meanOf) {
+  constexpr int kRows = 64;
+  T windows[3 * kNarrow * (kRows + 2 * kNarrow)], results[kNarrow * kRows];
+  const auto [width, height] = piece.size;
+  for (std::ptrdiff_t y = 0; y < height; y += kRows) {
+    const std::ptrdiff_t rows = smallest(kRows, height - y), length = rows + 2 * radius;
+    const Image<T> src{windows, length * std::ptrdiff_t(sizeof(T))};
+    const Image<T> dst{results, rows * std::ptrdiff_t(sizeof(T))};
+    transposeImage({width + 2 * radius, length}, bitsOf(piece.src.from(0, y)), bitsOf(src));
+    for (std::ptrdiff_t x = 0; x < width; ++x)
+      makePixels<kForm, Way::turned, T>(src.from(radius, x + radius), dst.row(x), 0, rows, weight, meanOf);
+    transposeImage({rows, width}, bitsOf(Image<const T>(dst)), bitsOf(piece.dst.from(0, y)));
+  }
+}
+
+template <Form kForm, class T, class Weight, class Mean>
+void makePiece(const Piece<T, T>& piece, int radius, int group, const Weight& weight, Mean meanOf) {
+  const auto [width, height] = piece.size;
+  if (width < kNarrow && radius < kNarrow && height > width)
+    return makeNarrowPiece<kForm>(piece, radius, weight, meanOf);
+
+  constexpr int kLongRow = 2400, kAlignment = 16;  // the groups of a long row begin at such an address
+  const bool startsAligned = kVariant >= 5 && sizeof(T) == 1 && group > 1 && width >= kLongRow;
+  for (std::ptrdiff_t y = 0; y < height; ++y) {
+    const Image<const T> src = piece.src.from(radius, y + radius);
+    T* const dst = piece.dst.row(y);
+    const std::ptrdiff_t first = startsAligned ? -reinterpret_cast<std::uintptr_t>(dst) % kAlignment : 0;
+    const std::ptrdiff_t end = width - (width - first) % group;
+    if (first > 0) makePixels<kForm, Way::single>(src, dst, 0, Weight::kAtOnce, weight, meanOf);
+    makePixels<kForm, Way::single>(src, dst, end, width, weight, meanOf);
+    makePixels<kForm, Way::grouped>(src, dst, first, end, weight, meanOf);
+  }
+}
+
+// ---- Windows of any size
+
+enum class Shape { disc, square };
+
+// Calls f(y, reach) for the rows of a window, which go from -reach to reach.
+template <Shape kShape, class F>
+ZEP_INLINE void eachRow(std::ptrdiff_t radius, F f) {
+  std::ptrdiff_t reach = kShape == Shape::square ? radius : 0;
+  for (std::ptrdiff_t y = -radius; y <= radius; ++y) {
+    if (kShape == Shape::disc) {
+      const std::ptrdiff_t left = radius * radius - y * y;
+      while ((reach + 1) * (reach + 1) <= left) ++reach;
+      while (reach * reach > left) --reach;
+    }
+    f(y, reach);
+  }
+}
+
+// Calls f(x, y) for the places of a window, from above to below and from left to right.
+template <Shape kShape, class F>
+ZEP_INLINE void eachPlace(std::ptrdiff_t radius, F f) {
+  eachRow<kShape>(radius, [f](std::ptrdiff_t y, std::ptrdiff_t reach) mutable {
+    for (std::ptrdiff_t x = -reach; x <= reach; ++x) f(x, y);
+  });
+}
+
+// places: the weight of each place of the window.
+template <Shape kShape>
+ZEP_INLINE auto meanOfAll(const auto& window, int radius, const float* places) {
+  Sum<decltype(window.middle())> sum{0, 0};
+  eachPlace<kShape>(radius, [&](std::ptrdiff_t x, std::ptrdiff_t y) {
+    const auto [value, weight] = window(x, y);
+    const float place = *places++;
+    sum.weights = multiplyAdd(weight, place, sum.weights);
+    if constexpr (kShape == Shape::square && kVariant < 2)
+      sum.values += value * weight * place;
+    else
+      sum.values = multiplyAdd(value, weight * place, sum.values);
+  });
+  return sum.mean();
+}
+
+// ---- Discs
+
+// What weighs less than e^-25 weighs nothing.
+inline constexpr float kLeastExponentOfDisc = -25;
+
+class FloatWeightOfDisc : public FloatPixels {
+ public:
+  explicit FloatWeightOfDisc(const float* factor) : factor(*factor) {}
+  ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, auto) const {
+    const Lanes difference = pixels - middle;
+    return weightAbove(kLeastExponentOfDisc, difference * difference * factor,
+                       [](Lanes exponent) { return exponential(exponent); });
+  }
+
+ private:
+  const float factor;
+};
+
+// The mean of the five pixels of a disc of radius 1. The weights of bytes are complete.
+template <Form kForm>
+ZEP_INLINE auto meanOf5(const auto& window) {
+  constexpr bool kGrouped = std::remove_cvref_t<decltype(window)>::kGrouped;
+  const auto middle = window.middle();
+  const auto above = window(0, -1), left = window(-1, 0), right = window(1, 0), below = window(0, 1);
+  if constexpr (kVariant == 2 && kForm == Form::wide && kGrouped)
+    return inOrder(above, left, right, below).plusMiddle(middle).mean();
+  auto sum = onlyMiddle(middle) + above + left + right + below;
+  if constexpr (kVariant == 2 && kForm == Form::wide && !kGrouped)
+    sum.values = below.addTo(right.addTo(left.addTo(above.weighted()) + middle));
+  if constexpr (kVariant >= 4 && !kGrouped)
+    sum.values = above.addTo(right.addTo(middle)) + left.addTo(below.weighted());
+  return sum.mean();
+}
+ZEP_INLINE auto meanOf5Floats(const auto& window, float nearWeight) {
+  const auto others = inOrder(window(-1, 0), window(0, -1), window(1, 0), window(0, 1));
+  return onlyMiddle(window.middle()).plusScaled(nearWeight, others).mean();
+}
+
+// The weights of the places of a disc of radius 2, by their squared distance from the middle.
+struct WeightsOf13 {
+  float of4, of2, of1;
+};
+
+// The sum of 13 numbers, in an order of its own.
+ZEP_INLINE auto sumOf13(auto a, auto b, auto c, auto d, auto e, auto f, auto g, auto h, auto i, auto j,
+                        auto k, auto l, auto m) {
+  return (((a + b) + (c + d)) + ((e + f) + (g + h))) + (((i + j) + (k + l)) + m);
+}
+
+ZEP_INLINE auto meanOf13(const auto& window, WeightsOf13 weights) {
+  constexpr bool kGrouped = std::remove_cvref_t<decltype(window)>::kGrouped;
+  const auto weighted = [&](int x, int y, float weight) {
+    auto pixel = window(x, y);
+    pixel.weight = pixel.weight * weight;
+    return pixel;
+  };
+  const auto middle = window.middle();
+  const auto above2 = weighted(0, -2, weights.of4), left2 = weighted(-2, 0, weights.of4);
+  const auto right2 = weighted(2, 0, weights.of4), below2 = weighted(0, 2, weights.of4);
+  const auto aboveLeft = weighted(-1, -1, weights.of2), aboveRight = weighted(1, -1, weights.of2);
+  const auto belowLeft = weighted(-1, 1, weights.of2), belowRight = weighted(1, 1, weights.of2);
+  const auto above = weighted(0, -1, weights.of1), left = weighted(-1, 0, weights.of1);
+  const auto right = weighted(1, 0, weights.of1), below = weighted(0, 1, weights.of1);
+
+  const auto one = onlyMiddle(middle).weights;
+  if constexpr (kVariant < 4) {
+    const auto outer = inOrder(above2, left2, right2, below2, aboveLeft, aboveRight, belowLeft, belowRight);
+    return (outer.plusMiddle(middle) + above + left + right + below).mean();
+  } else if constexpr (kGrouped) {
+    const auto inner = above.addTo(right.addTo(middle)) + left.addTo(below.weighted());
+    const auto values = (inner + inPairs(aboveLeft, aboveRight, belowLeft, belowRight).values) +
+                        inPairs(above2, left2, right2, below2).values;
+    return values / sumOf13(below.weight, right.weight, left.weight, above.weight, belowRight.weight,
+                            belowLeft.weight, aboveRight.weight, below2.weight, right2.weight, above2.weight,
+                            left2.weight, aboveLeft.weight, one);
+  } else {
+    const auto inner = below.addTo(left.addTo(middle)) + right.addTo(above.weighted());
+    const auto values = (inner + inPairs(belowRight, belowLeft, aboveRight, aboveLeft).values) +
+                        inPairs(below2, right2, above2, left2).values;
+    return values / sumOf13(above2.weight, one, left2.weight, right2.weight, below2.weight, aboveLeft.weight,
+                            aboveRight.weight, belowLeft.weight, belowRight.weight, above.weight, left.weight,
+                            right.weight, below.weight);
+  }
+}
+ZEP_INLINE auto meanOf13Wide(const auto& window, WeightsOf13 weights) {
+  constexpr bool kGrouped = std::remove_cvref_t<decltype(window)>::kGrouped;
+  const auto sum = [](auto... pixels) {
+    if constexpr (kVariant >= 4 && !kGrouped)
+      return inPairs(pixels...);
+    else
+      return inOrder(pixels...);
+  };
+  return onlyMiddle(window.middle())
+      .plusScaled(weights.of4, sum(window(-2, 0), window(0, -2), window(2, 0), window(0, 2)))
+      .plusScaled(weights.of2, sum(window(1, -1), window(-1, -1), window(-1, 1), window(1, 1)))
+      .plusScaled(weights.of1, sum(window(-1, 0), window(0, -1), window(1, 0), window(0, 1)))
+      .mean();
+}
+ZEP_INLINE auto meanOf13Floats(const auto& window, WeightsOf13 weights) {
+  return inOrder(window(-1, 0), window(0, -1), window(1, 0), window(0, 1))
+      .scaled(weights.of1)
+      .plusScaled(weights.of4, inOrder(window(-2, 0), window(2, 0), window(0, -2), window(0, 2)))
+      .plusScaled(weights.of2, inOrder(window(-1, -1), window(1, -1), window(-1, 1), window(1, 1)))
+      .plusMiddle(window.middle())
+      .mean();
+}
+
+// In the caller's block. Its first byte tells how far behind it this stands, at a multiple of 8; the weights
+// follow: those of values (for floats the factor of their exponents), then those of places.
+struct DiscSpec {
+  static constexpr int kMagic = 0x4B61738D;
+
+  int magic, filter, norm, type, channels, radius;
+  float valueVariance, placeVariance;
+
+  const float* weights() const { return reinterpret_cast<const float*>(this + 1); }
+  float* weights() { return reinterpret_cast<float*>(this + 1); }
+};
+
+template <Form kForm, class T>
+void filterDisc(const Piece<T, T>& piece, const DiscSpec& spec) {
+  constexpr bool kBytes = sizeof(T) == 1;
+  using Weight = std::conditional_t<kBytes, ByteWeight, FloatWeightOfDisc>;
+  const Weight weight(spec.weights());
+  const float* const places = spec.weights() + (kBytes ? 256 : 1);
+  constexpr int kGroup = !kBytes || kVariant < 4 ? 1 : kVariant == 4 ? 8 : 16;
+  if (spec.radius == 1) {
+    constexpr int kGroupOf5 = kBytes && kVariant == 2 && kForm == Form::wide ? 16 : kGroup;
+    makePiece<kForm>(piece, 1, kGroupOf5, weight, [nearWeight = *places](const auto& window) {
+      if constexpr (kBytes)
+        return meanOf5<kForm>(window);
+      else
+        return meanOf5Floats(window, nearWeight);
+    });
+  } else if (spec.radius == 2) {
+    const WeightsOf13 weights{places[0], places[1], places[2]};
+    makePiece<kForm>(piece, 2, kGroup, weight, [=](const auto& window) {
+      if constexpr (!kBytes)
+        return meanOf13Floats(window, weights);
+      else if constexpr (kForm == Form::wide)
+        return meanOf13Wide(window, weights);
+      else
+        return meanOf13(window, weights);
+    });
+  } else {
+    makePiece<kForm>(piece, spec.radius, 1, weight, [=, radius = spec.radius](const auto& window) {
+      return meanOfAll<Shape::disc>(window, radius, places);
+    });
+  }
+}
+
+ZepStatus checkDisc(ZepFilterBilateralType filter, ZepRoiSize size, int radius, ZepDataType type,
+                    int channels, int norm) {
+  if (size.width <= 0 || size.height <= 0) return zepStsSizeErr;
+  if (radius <= 0) return zepStsMaskSizeErr;
+  if (filter != zepBilateralGauss || norm != zepNormL1) return zepStsNotSupportedModeErr;
+  if (type != zepType8u && type != zepType32f) return zepStsDataTypeErr;
+  return channels == 1 || channels == 3 ? zepStsNoErr : zepStsNumChannelsErr;
+}
+
+int valueWeightsOf(ZepDataType type, int channels) { return type == zepType8u ? 256 * channels : 1; }
+
+Bytes discSpecSize(int radius, ZepDataType type, int channels) {
+  constexpr int kTooLarge = 1 << 14;  // fits no size, and would take long to count
+  if (radius >= kTooLarge) return Bytes{1} << 32;
+  std::ptrdiff_t places = radius == 1 ? 1 : 3;
+  if (radius > 2)
+    places = 0, eachRow<Shape::disc>(radius, [&](auto, auto reach) { places += 2 * reach + 1; });
+  return 4 * (Bytes{valueWeightsOf(type, channels)} + places) + sizeof(DiscSpec) + 8;
+}
+
+Bytes discBufferSize(ZepRoiSize size, int radius, ZepDataType type, int channels) {
+  const Bytes pixel = channels * (type == zepType8u ? 1 : 4), r = radius;
+  const Bytes width = size.width, height = size.height;
+  const Bytes more = kVariant >= 2 && type == zepType32f && radius <= 2 ? (8 * width + 70) & -64 : 0;
+  if (width <= 2 * r || height <= 2 * r)
+    return roundUp(pixel * (width + 2 * r) * (height + 2 * r), 32) + more;
+  const Bytes longest = width > height ? width : height;
+  return 2 * roundUp(pixel * r * width, 32) + 2 * roundUp(pixel * r * height, 32) +
+         roundUp(pixel * 3 * r * (longest + 2 * r), 32) + more;
+}
+
+float discWeight(float exponent) {
+  return exponent > kLeastExponentOfDisc ? zepsScalarExpSingle_32f(exponent) : 0;
+}
+
+// From the first one on that is hardly more than nothing, all are 0.
+void weighDifferences(float* weights, int count, float factor, float nearWeight) {
+  constexpr float kLeast = 1e-10f;
+  int i = 0;
+  for (; i < count; ++i) {
+    const float weight = discWeight(float(i * i) * factor);
+    if (weight < kLeast || weight * nearWeight < kLeast) break;
+    weights[i] = weight * nearWeight;
+  }
+  for (; i < count; ++i) weights[i] = 0;
+}
+
+void weighDisc(DiscSpec& spec) {
+  const float valueFactor = -1 / (spec.valueVariance + spec.valueVariance);
+  const float placeFactor = -1 / (spec.placeVariance + spec.placeVariance);
+  const float nearWeight = discWeight(placeFactor);
+  float* const values = spec.weights();
+  float* places = values + valueWeightsOf(spec.type, spec.channels);
+  if (spec.type == zepType8u)
+    weighDifferences(values, int(places - values), valueFactor, spec.radius == 1 ? nearWeight : 1);
+  else
+    *values = valueFactor;
+
+  if (spec.radius == 2) {
+    *places++ = discWeight(4 * placeFactor);
+    *places++ = discWeight(2 * placeFactor);
+  }
+  if (spec.radius <= 2)
+    *places = nearWeight;
+  else
+    eachPlace<Shape::disc>(spec.radius, [&](std::ptrdiff_t x, std::ptrdiff_t y) {
+      *places++ = discWeight(float(x * x + y * y) * placeFactor);
+    });
+}
+
+template <class T>
+ZepStatus filterDiscs(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize size, int borderType,
+                      const T* pBorderValue, const void* pSpec, void* pBuffer) {
+  if (!pSpec || !pBuffer) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkImages(size, pSrc, pDst)) return error;
+  if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
+  const u8* const block = static_cast<const u8*>(pSpec);
+  if (block[0] < 1 || block[0] > 8) return zepStsContextMatchErr;
+  const DiscSpec& spec = *reinterpret_cast<const DiscSpec*>(block + block[0]);
+  if (spec.magic != DiscSpec::kMagic || spec.filter != zepBilateralGauss || spec.norm != zepNormL1 ||
+      spec.channels != 1 || spec.type != (sizeof(T) == 1 ? zepType8u : zepType32f))
+    return zepStsContextMatchErr;
+
+  const DefaultFloatingPoint environment;
+  const int r = spec.radius;
+  const BorderedImage<T> src({pSrc, srcStep}, size, borderType, {r, r, r, r},
+                             pBorderValue ? *pBorderValue : T());
+  const bool isLarge = size.width > 2 * std::ptrdiff_t(r) && size.height > 2 * std::ptrdiff_t(r);
+  const Cut cut = isLarge ? Cut::border : Cut::none;
+  filterPieces(src, Image<T>{pDst, dstStep}, cut, Workspace(pBuffer), [&](const Piece<T, T>& piece) {
+    const bool isSide = piece.isCopied && (!isLarge || piece.size.width < size.width);
+    if (kVariant >= 2 && size.width >= 16 && !isSide)
+      filterDisc<Form::wide>(piece, spec);
+    else
+      filterDisc<sizeof(T) == 1 ? Form::general : Form::wide>(piece, spec);
+  });
+  return zepStsNoErr;
+}
+
+// ---- Squares
+
+inline constexpr float kLeastExponentOfSquare = -35;
+
+class FloatWeightOfSquare : public FloatPixels {
+ public:
+  explicit FloatWeightOfSquare(double variance)
+      : factor(float(-0.5 / variance)), twice(float(variance) + float(variance)) {}
+  template <bool kGrouped>
+  ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, std::bool_constant<kGrouped>) const {
+    const Lanes difference = pixels - middle, square = difference * difference;
+    if constexpr (kVariant < 2) {
+      return eachLane(square / twice, [](float x) { return x > 35 ? 0 : zepsScalarExpSingle_32f(-x); });
+    } else {
+      return weightAbove(kLeastExponentOfSquare, square * factor, [](auto exponent) {
+        if constexpr (kVariant >= 5 && kGrouped)
+          return exponentialByTable(exponent);
+        else
+          return exponential(exponent);
+      });
+    }
+  }
+
+ private:
+  const float factor, twice;
+};
+
+// What bytes weigh for their difference.
+void weighDifferences(float* weights, double variance) {
+  if constexpr (kVariant >= 4) {
+    for (int i = 0; i < 256; ++i) {
+      const float exponent = float(i * i / (variance + variance));
+      weights[i] = exponent > 35 ? 0 : zepsScalarExpSingle_32f(-exponent);
+    }
+  } else {
+    using V = Vec<float>;
+    const FloatWeightOfSquare weight(variance);
+    for (int i = 0; i < 256; i += V::kCount)
+      store(weights + i, weight(laneNumbers<V>() + float(i), 0, std::false_type()));
+  }
+}
+
+// At the first multiple of 64 bytes in the caller's block; the weights of places follow.
+struct alignas(64) SquareSpec {
+  ZepDataType type;
+  int channels, side;
+  double valueVariance, placeVariance;
+
+  static SquareSpec& in(void* block) {
+    return *reinterpret_cast<SquareSpec*>((reinterpret_cast<std::uintptr_t>(block) + 63) & -64);
+  }
+  template <class T>
+  T* weights() {
+    return reinterpret_cast<T*>(this + 1);
+  }
+};
+
+ZepStatus checkPixels(ZepDataType type, int channels, int norm) {
+  if (type != zepType8u && type != zepType32f && type != zepType64f) return zepStsDataTypeErr;
+  if (channels != 1 && channels != 3) return zepStsNumChannelsErr;
+  return norm == zepNormL1 || (norm == zepNormL2 && channels == 3) ? zepStsNoErr
+                                                                           : zepStsNotSupportedModeErr;
+}
+
+Bytes squareSpecSize(int side, ZepDataType type, int norm) {
+  const Bytes more = kVariant < 4 || type != zepType8u ? 0 : norm == zepNormL2 ? 786432 : 3072;
+  return roundUp(Bytes{side} * side * (type == zepType64f ? 8 : 4), 64) + more + 191;
+}
+
+Bytes squareBufferSize(ZepRoiSize size, int side, ZepDataType type, int channels) {
+  const Bytes pixel = channels * (type == zepType8u ? 1 : type == zepType32f ? 4 : 8);
+  const Bytes width = Bytes{size.width} + side - 1, height = Bytes{size.height} + side - 1;
+  const bool isLarge = side < size.width && side < size.height;
+  const Bytes pixels = isLarge ? (width > height ? width : height) * (side / 2) * 3 : width * height;
+  return (roundUp(pixels * pixel, 32) + 95) | 63;
+}
+
+template <class T>
+void weighSquare(SquareSpec& spec, T (*exponentialOf)(T)) {
+  T* weight = spec.weights<T>();
+  eachPlace<Shape::square>(spec.side / 2, [&](std::ptrdiff_t x, std::ptrdiff_t y) {
+    *weight++ = exponentialOf(T(-double(x * x + y * y) / (spec.placeVariance + spec.placeVariance)));
+  });
+}
+
+template <class T>
+ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize size, int borderType,
+                        const T* pBorderValue, const void* pSpec, void* pBuffer) {
+  constexpr bool kBytes = sizeof(T) == 1;
+  if (!pSpec || !pBuffer || ((borderType & 15) == zepConstant && !pBorderValue)) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkImages(size, pSrc, pDst)) return error;
+  if (srcStep <= 0 || dstStep < std::ptrdiff_t(sizeof(T)) * size.width) return zepStsStepErr;
+  if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
+  SquareSpec& spec = SquareSpec::in(const_cast<void*>(pSpec));
+  if (spec.type != (kBytes ? zepType8u : zepType32f) || spec.channels != 1) return zepStsContextMatchErr;
+
+  const DefaultFloatingPoint environment;
+  const int r = spec.side / 2;
+  const float* const places = spec.weights<float>();
+  const BorderedImage<T> src({pSrc, srcStep}, size, borderType, {r, r, r, r},
+                             pBorderValue ? *pBorderValue : T());
+  const auto filterWith = [&](const auto& weight, int group) {
+    filterPieces(src, Image<T>{pDst, dstStep}, usualCut(src), Workspace(pBuffer),
+                 [&](const Piece<T, T>& piece) {
+                   makePiece<Form::wide>(piece, r, group, weight, [=](const auto& window) {
+                     return meanOfAll<Shape::square>(window, r, places);
+                   });
+                 });
+  };
+  if constexpr (kBytes) {
+    float weights[256];
+    weighDifferences(weights, spec.valueVariance);
+    filterWith(ByteWeight(weights), 1);
+  } else {
+    filterWith(FloatWeightOfSquare(spec.valueVariance), kVariant >= 5 ? 16 : 1);
+  }
+  return zepStsNoErr;
+}
+
+}  // namespace
+
+ZepStatus zepiFilterBilateralBorderGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                                 int radius, ZepDataType dataType, int numChannels,
+                                                 int distMethod, int32_t* pSpecSize, int32_t* pBufferSize) {
+  if (!pSpecSize || !pBufferSize) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkDisc(filter, dstRoiSize, radius, dataType, numChannels, distMethod))
+    return error;
+  *pBufferSize = 0;
+  if (const ZepStatus error = reportSize(discSpecSize(radius, dataType, numChannels), pSpecSize))
+    return error;
+  return reportSize(discBufferSize(dstRoiSize, radius, dataType, numChannels), pBufferSize);
+}
+
+ZepStatus zepiFilterBilateralBorderInit(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize, int radius,
+                                        ZepDataType dataType, int numChannels, int distMethod,
+                                        float valueVariance, float distanceVariance,
+                                        ZepiFilterBilateralBorderSpec* pSpec) {
+  if (!pSpec) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkDisc(filter, dstRoiSize, radius, dataType, numChannels, distMethod))
+    return error;
+  if (discSpecSize(radius, dataType, numChannels) > INT32_MAX) return zepStsExceededSizeErr;
+  u8* const block = reinterpret_cast<u8*>(pSpec);
+  block[0] = u8(8 - reinterpret_cast<std::uintptr_t>(block) % 8);
+  DiscSpec& spec = *reinterpret_cast<DiscSpec*>(block + block[0]);
+  spec = {DiscSpec::kMagic, filter, distMethod,    dataType,
+          numChannels,      radius, valueVariance, distanceVariance};
+  const DefaultFloatingPoint environment;  // now that the variances are in memory
+  weighDisc(spec);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterBilateralBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
+                                           ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                           const u8* pBorderValue, const ZepiFilterBilateralBorderSpec* pSpec,
+                                           u8* pBuffer) {
+  return filterDiscs(pSrc, srcStep, pDst, dstStep, dstRoiSize, borderType, pBorderValue, pSpec, pBuffer);
+}
+ZepStatus zepiFilterBilateralBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                            ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                            const float* pBorderValue,
+                                            const ZepiFilterBilateralBorderSpec* pSpec, u8* pBuffer) {
+  return filterDiscs(pSrc, srcStep, pDst, dstStep, dstRoiSize, borderType, pBorderValue, pSpec, pBuffer);
+}
+
+ZepStatus zepiFilterBilateralGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
+                                           int kernelSize, ZepDataType dataType, int numChannels,
+                                           int distanceNorm, int32_t* pSpecSize, int32_t* pBufferSize) {
+  if (!pSpecSize || !pBufferSize) return zepStsNullPtrErr;
+  if (filter != zepBilateralGauss) return zepStsNotSupportedModeErr;
+  if (kernelSize <= 0 || kernelSize % 2 == 0) return zepStsMaskSizeErr;
+  if (dstRoiSize.width <= 0 || dstRoiSize.height <= 0) return zepStsSizeErr;
+  if (const ZepStatus error = checkPixels(dataType, numChannels, distanceNorm)) return error;
+  const Bytes specSize = squareSpecSize(kernelSize, dataType, distanceNorm);
+  const Bytes bufferSize = squareBufferSize(dstRoiSize, kernelSize, dataType, numChannels);
+  if (specSize > INT32_MAX || bufferSize > INT32_MAX) return zepStsExceededSizeErr;
+  *pSpecSize = int(specSize);
+  *pBufferSize = int(bufferSize);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterBilateralInit(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize, int kernelSize,
+                                  ZepDataType dataType, int numChannels, int distanceNorm,
+                                  double valueVariance, double distanceVariance,
+                                  ZepiFilterBilateralSpec* pSpec) {
+  if (!pSpec) return zepStsNullPtrErr;
+  if (dstRoiSize.width <= 0 || dstRoiSize.height <= 0) return zepStsSizeErr;
+  if (kernelSize <= 0 || kernelSize % 2 == 0) return zepStsMaskSizeErr;
+  if (filter != zepBilateralGauss) return zepStsNotSupportedModeErr;
+  if (const ZepStatus error = checkPixels(dataType, numChannels, distanceNorm)) return error;
+  if (squareSpecSize(kernelSize, dataType, distanceNorm) > INT32_MAX) return zepStsExceededSizeErr;
+  SquareSpec& spec = SquareSpec::in(pSpec);
+  spec = {dataType, numChannels, kernelSize, valueVariance, distanceVariance};
+  const DefaultFloatingPoint environment;
+  if (dataType == zepType64f)
+    weighSquare(spec, zepsScalarExpDouble_64f);
+  else
+    weighSquare(spec, zepsScalarExpSingle_32f);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterBilateral_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
+                                     ZepRoiSize dstRoiSize, ZepBorderType borderType, const u8* pBorderValue,
+                                     const ZepiFilterBilateralSpec* pSpec, u8* pBuffer) {
+  return filterSquares(pSrc, srcStep, pDst, dstStep, dstRoiSize, borderType, pBorderValue, pSpec, pBuffer);
+}
+ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                      ZepRoiSize dstRoiSize, ZepBorderType borderType,
+                                      const float* pBorderValue, const ZepiFilterBilateralSpec* pSpec,
+                                      u8* pBuffer) {
+  return filterSquares(pSrc, srcStep, pDst, dstStep, dstRoiSize, borderType, pBorderValue, pSpec, pBuffer);
+}
+
+}  // namespace zep::ZEP_VARIANT

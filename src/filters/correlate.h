@@ -1,0 +1,194 @@
+// Weighted sums of whole windows: the engine of the general filters.
+//
+// Every sum is one chain: it takes its products one after the other, whatever is calculated beside it. What
+// makes it fast is a tile of results, three rows high and some vectors wide, that loads each source vector
+// once.
+#pragma once
+
+#include "simd/images.h"
+
+namespace zep::ZEP_VARIANT {
+
+// The weights of a window, which lie in memory from the last one to the first.
+template <class T>
+struct Weights {
+  const T* first;
+  std::ptrdiff_t width, height;
+  std::ptrdiff_t columns;  // as many are added for all rows before the others
+  T start;                 // of every sum: -0 leaves the first product as it is, 0 turns -0 into 0
+
+  const T* row(std::ptrdiff_t y) const { return first - y * width; }
+};
+
+// Variant 5 begins its sums with 0, but with the first product where the kernel is small.
+inline float startOfSums(ZepRoiSize kernel) {
+  const auto [width, height] = kernel;
+  const int longer = width > height ? width : height;
+  const bool isSmall = (longer == 3 || longer == 5) && (width == height || width == 1 || height == 1);
+  return isSmall ? -0.0f : 0.0f;
+}
+
+template <int kRow>
+using Row = std::integral_constant<int, kRow>;
+
+// The results of kRows rows, 1 or 3, at some places of each.
+template <int kRows, int kGroups, class At, int kVectors, class S, class T>
+ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>& weights,
+                              const At (&at)[kVectors]) {
+  using V = Vec<T, At::kCount>;
+  V sums[kRows][kVectors];
+  for (auto& row : sums)
+    for (V& sum : row) sum = weights.start;
+
+  // Adds the products of source row y, which the windows of the results from kFirst to kLast hold.
+  std::ptrdiff_t column = 0, end = kGroups == 1 ? weights.width : weights.columns;
+  const auto addRow = [&]<int kFirst, int kLast>(std::ptrdiff_t y, Row<kFirst>, Row<kLast>)
+      __attribute__((always_inline)) {
+    const S* const pixels = src.row(y);
+    const T* const row = weights.row(y - kLast);
+    std::ptrdiff_t i = column;
+    do {
+      V source[kVectors];
+      for (int k = 0; k < kVectors; ++k) {
+        source[k] = convert<T>(at[k](pixels + i));
+        if (kFirst < kLast) source[k] = inRegister(source[k]);
+      }
+      for (int result = kLast; result >= kFirst; --result) {
+        const V weight = row[-i - (kLast - result) * weights.width];
+        for (int k = 0; k < kVectors; ++k) sums[result][k] = multiplyAdd(source[k], weight, sums[result][k]);
+      }
+    } while (++i < end);
+  };
+  for (int group = 0; group < kGroups; ++group) {
+    if constexpr (kRows == 3) {
+      addRow(0, Row<0>(), Row<0>());
+      addRow(1, Row<0>(), Row<1>());
+    }
+    std::ptrdiff_t y = kRows - 1;
+    do addRow(y, Row<0>(), Row<kRows - 1>());
+    while (++y < weights.height);
+    if constexpr (kRows == 3) {
+      addRow(weights.height, Row<1>(), Row<2>());
+      addRow(weights.height + 1, Row<2>(), Row<2>());
+    }
+    column = end;
+    end = weights.width;
+  }
+
+  for (int row = 0; row < kRows; ++row)
+    for (int k = 0; k < kVectors; ++k) at[k].put(dst.row(row), sums[row][k]);
+}
+
+// From the left to the right edge of kRows rows.
+template <int kRows, int kGroups, int N, class S, class T>
+ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t width,
+                              const Weights<T>& weights) {
+  // As many sums as stay in registers.
+  constexpr int kMany = (kRows == 1 ? 8 : kVariant >= 5 ? 4 : 3) / (Vec<T, N>::kWhole ? 1 : 2);
+  const auto tile = [&]<int... K>(std::ptrdiff_t x, std::integer_sequence<int, K...>)
+      __attribute__((always_inline)) {
+    const Whole<N> at[] = {{smallest(x + K * N, width - N)}...};
+    correlateTile<kRows, kGroups>(src, dst, weights, at);
+  };
+  std::ptrdiff_t x = 0;
+  for (; width - x > 2 * N && width >= kMany * N; x += kMany * N)
+    tile(smallest(x, width - kMany * N), std::make_integer_sequence<int, kMany>());
+  for (; x < width; x += 2 * N) tile(x, std::make_integer_sequence<int, 2>());
+}
+
+// The first elements of a row some way below: fewer than a vector. Whole vectors are read where that is
+// allowed.
+template <int N, bool kIsPadded>
+struct Below {
+  static constexpr int kCount = N;
+  std::ptrdiff_t source, result;  // how far, in bytes
+  int count;
+
+  template <class T>
+  ZEP_INLINE auto operator()(const T* p) const {
+    const T* const from = Image<const T>{p, source}.row(1);
+    if constexpr (kIsPadded)
+      return load<N>(from);
+    else
+      return load<N>(from, count);
+  }
+  template <class T>
+  ZEP_INLINE void put(T* p, Vec<T, N> v) const {
+    store(Image<T>{p, result}.row(1), v, count);
+  }
+};
+
+// The same for results that are fewer in a row than a vector has: tiles stand on each other.
+template <int kRows, int kGroups, int N, bool kIsPadded, class S, class T>
+ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights) {
+  constexpr int kMany = 3, kManyRows = kMany * kRows;
+  const auto tiles = [&]<int... K>(std::ptrdiff_t y, std::integer_sequence<int, K...>)
+      __attribute__((always_inline)) {
+    const Below<N, kIsPadded> at[] = {{K * kRows * src.step, K * kRows * dst.step, int(size.width)}...};
+    correlateTile<kRows, kGroups>(src.from(0, y), dst.from(0, y), weights, at);
+  };
+  std::ptrdiff_t y = 0;
+  if (size.height >= kManyRows)
+    for (; y < size.height; y += kManyRows)
+      tiles(smallest(y, size.height - kManyRows), std::make_integer_sequence<int, kMany>());
+  for (; y < size.height; y += kRows)
+    tiles(smallest(y, size.height - kRows), std::make_integer_sequence<int, 1>());
+}
+
+template <int kGroups, int N, class S, class T>
+[[gnu::flatten]] void correlateInGroups(Image<const S> src, Image<T> dst, Size size,
+                                        const Weights<T>& weights, bool isPadded) {
+  const auto run = [&]<int kRows>(Row<kRows>) __attribute__((always_inline)) {
+    if (size.width >= N)
+      for (std::ptrdiff_t y = 0; y < size.height; y += kRows) {
+        const std::ptrdiff_t first = smallest(y, size.height - kRows);
+        correlateRows<kRows, kGroups, N>(src.from(0, first), dst.from(0, first), size.width, weights);
+      }
+    else if (kVariant < 5 && isPadded)
+      correlateNarrow<kRows, kGroups, N, true>(src, dst, size, weights);
+    else
+      correlateNarrow<kRows, kGroups, N, false>(src, dst, size, weights);
+  };
+  // Where registers are few and small, large windows are faster row by row.
+  const bool isLarge = std::is_same_v<S, T> && kVariant < 3 && weights.width * weights.height > 25;
+  if (size.height >= 3 && weights.height >= 3 && !isLarge)
+    run(Row<3>());
+  else
+    run(Row<1>());
+}
+
+// Variant 5 goes through its rows in fours. In those that are left, wide windows take the last weights of
+// each row from the end, as far as whole vectors follow: the last bits of the sums show it.
+template <class S, class T, int N = kLanes<T>>
+void correlateLeftRows(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights) {
+  const std::ptrdiff_t forward = weights.width & -N;
+  if (weights.width < N) return;
+  for (std::ptrdiff_t y = size.height & -4; y < size.height; ++y)
+    for (std::ptrdiff_t x = 0; x < (size.width & -N) - N; x += N) {
+      Vec<T, N> sum = weights.start;
+      for (std::ptrdiff_t row = 0; row < weights.height; ++row) {
+        const auto add = [&](std::ptrdiff_t i) {
+          sum = multiplyAdd(convert<T>(load<N>(src.row(y + row) + x + i)), weights.row(row)[-i], sum);
+        };
+        for (std::ptrdiff_t i = 0; i < forward; ++i) add(i);
+        for (std::ptrdiff_t i = weights.width; i-- > forward;) add(i);
+      }
+      store(dst.row(y) + x, sum);
+    }
+}
+
+// dst = the sums of the windows that begin at the pixels of src. Some results are calculated twice, so the
+// images must not overlap. isPadded: up to 32 bytes behind the last window may be read, which makes narrow
+// images faster.
+template <class S, class T>
+void correlate(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights,
+               bool isPadded = false) {
+  constexpr int kFewest = 16 / sizeof(S), kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
+  if (weights.columns < weights.width)
+    correlateInGroups<2, kN>(src, dst, size, weights, isPadded);
+  else
+    correlateInGroups<1, kN>(src, dst, size, weights, isPadded);
+  if constexpr (kVariant >= 5 && std::is_same_v<S, T>) correlateLeftRows(src, dst, size, weights);
+}
+
+}  // namespace zep::ZEP_VARIANT

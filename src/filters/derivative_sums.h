@@ -1,0 +1,107 @@
+// The sums that derivative filters are made of: a difference along one axis, and a smoothing across it.
+//
+// Sums of floats depend on the order in which they are added up. Callers compare results to the bit, so each
+// variant keeps its orders; integers give the same in any. With taps a m b and a b m d e:
+//
+//   order     1 2 1                  1 4 6 4 1                        1 2 0 -2 -1
+//   classic   (a + b) + 2m (1)       ((a + e) + 4(b + d)) + 6m        ((a - e) + (b - d)) + (b - d)
+//   usual     (a + b) + 2m           ((a + e) + 6m) + 4(b + d)        (a - e) + 2(b - d)
+//   small     ((a + m) + m) + b      ((a + 6m) + 4(b + d)) + e        as usual
+//   last      ((a + b) + m) + m      as usual                         as usual
+//   split     (2m + b) + a           (e + 4(b + d)) + (a + 6m)        (2(b - d) - e) + a (2)
+//   pairs     (m + b) + (m + a)
+//   lead                                                              (2(b - d) + a) - e
+//   trail                                                             (2(b - d) - e) + a
+//
+//   (1) across a difference along x: (2m + a) + b     (2) for right minus left as lead
+#pragma once
+
+#include "simd/rows.h"
+
+namespace zep::ZEP_VARIANT {
+
+enum class SumOrder { classic, usual, small, last, split, pairs, lead, trail };
+
+// x: along the rows. The taps of the Sobel filters are those above, Scharr filters smooth with 3 10 3.
+enum class Derivative {
+  sobelX,     // left minus right
+  negSobelX,  // right minus left
+  sobelY,     // below minus above
+  scharrX,    // right minus left
+  scharrY     // below minus above
+};
+constexpr bool isAlongX(Derivative d) { return d != Derivative::sobelY && d != Derivative::scharrY; }
+constexpr bool isScharr(Derivative d) { return d == Derivative::scharrX || d == Derivative::scharrY; }
+
+// From variant 4 on, scharrX has the signs of both its steps turned in the usual order. Zeros show it.
+template <Derivative kDerivative, SumOrder kOrder>
+inline constexpr bool kIsTurned =
+    kVariant >= 4 && kDerivative == Derivative::scharrX&& kOrder == SumOrder::usual;
+
+template <Derivative kDerivative, SumOrder kOrder, class V>
+ZEP_INLINE V smoothed(V a, V m, V b) {
+  if constexpr (isScharr(kDerivative)) {
+    constexpr int kSign = kIsTurned<kDerivative, kOrder> ? -1 : 1;
+    if constexpr (kOrder == SumOrder::small) return multiplyAdd(a + b, 3, 10 * m);
+    return multiplyAdd(m, 10 * kSign, 3 * kSign * (a + b));
+  }
+  if constexpr (kOrder == SumOrder::classic && isAlongX(kDerivative)) return (2 * m + a) + b;
+  if constexpr (kOrder == SumOrder::small) return ((a + m) + m) + b;
+  if constexpr (kOrder == SumOrder::last) return ((a + b) + m) + m;
+  if constexpr (kOrder == SumOrder::split) return (2 * m + b) + a;
+  if constexpr (kOrder == SumOrder::pairs) return (m + b) + (m + a);
+  return (a + b) + 2 * m;
+}
+
+template <Derivative, SumOrder kOrder, class V>
+ZEP_INLINE V smoothed(V a, V b, V m, V d, V e) {
+  const V inner = b + d;
+  if constexpr (kOrder == SumOrder::classic) return ((a + e) + 4 * inner) + 6 * m;
+  if constexpr (kOrder == SumOrder::small) return multiplyAdd(inner, 4, multiplyAdd(m, 6, a)) + e;
+  if constexpr (kOrder == SumOrder::split) return multiplyAdd(inner, 4, e) + multiplyAdd(m, 6, a);
+  return multiplyAdd(inner, 4, multiplyAdd(m, 6, a + e));
+}
+
+template <Derivative kDerivative, SumOrder kOrder, class V>
+ZEP_INLINE V difference(V a, V, V b) {
+  return kDerivative == Derivative::sobelX || kIsTurned<kDerivative, kOrder> ? a - b : b - a;
+}
+
+template <Derivative kDerivative, SumOrder kOrder, class V>
+ZEP_INLINE V difference(V a, V b, V m, V d, V e) {
+  if constexpr (kDerivative != Derivative::sobelX) {
+    constexpr SumOrder kReversed = kOrder == SumOrder::split ? SumOrder::lead : kOrder;
+    return difference<Derivative::sobelX, kReversed>(e, d, m, b, a);
+  } else {
+    const V inner = b - d;
+    if constexpr (kOrder == SumOrder::classic) return ((a - e) + inner) + inner;
+    if constexpr (kOrder == SumOrder::lead) return (2 * inner + a) - e;
+    if constexpr (kOrder == SumOrder::trail || kOrder == SumOrder::split) return (2 * inner - e) + a;
+    return (a - e) + 2 * inner;
+  }
+}
+
+// The step of a derivative that goes along each axis.
+template <Derivative kDerivative, SumOrder kOrder>
+inline constexpr auto kAlongX = [](auto... taps) {
+  if constexpr (isAlongX(kDerivative))
+    return difference<kDerivative, kOrder>(taps...);
+  else
+    return smoothed<kDerivative, kOrder>(taps...);
+};
+template <Derivative kDerivative, SumOrder kOrder>
+inline constexpr auto kAlongY = [](auto... taps) {
+  if constexpr (isAlongX(kDerivative))
+    return smoothed<kDerivative, kOrder>(taps...);
+  else
+    return difference<kDerivative, kOrder>(taps...);
+};
+
+// f of the K taps that tap(0) .. tap(K - 1) give.
+template <int K, class F, class Tap>
+ZEP_INLINE auto ofTaps(F f, Tap tap) {
+  return [&]<std::ptrdiff_t... i>(std::integer_sequence<std::ptrdiff_t, i...>) { return f(tap(i)...); }
+  (std::make_integer_sequence<std::ptrdiff_t, K>());
+}
+
+}  // namespace zep::ZEP_VARIANT

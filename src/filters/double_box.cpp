@@ -1,0 +1,111 @@
+#include "filters/box_rows.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+// A row of pixels from its first window on.
+struct RowOfWindows {
+  const double* first;
+  std::ptrdiff_t width;  // the number of windows
+  std::ptrdiff_t window;
+};
+
+// Each sum from the one before.
+template <Role kRole>
+static void runAlong(const RowOfWindows& row, const Stations<double>& to) {
+  double sum = row.window == 1 ? 0 : Single{0}(row.first);  // of all but the last pixel of the window
+  for (std::ptrdiff_t i = 1; i < row.window - 1; ++i) sum += Single{i}(row.first);
+  for (std::ptrdiff_t x = 0; x < row.width; ++x) {
+    const double whole = sum + Single{x + row.window - 1}(row.first);
+    deliver<kRole>(Single{x}, whole, totalOf<kRole>(Single{x}, whole, to), to);
+    sum = whole - Single{x}(row.first);
+  }
+}
+
+template <Role kRole, SumOrder kOrder>
+static void addWindows(const RowOfWindows& row, const Stations<double>& to) {
+  scanRow<kLanes<double>>(row.width, [=, first = row.first](auto at) {
+    const auto sums = sumInOrder<kOrder>([=](std::ptrdiff_t i) { return at(first + i); });
+    deliver<kRole>(at, sums, totalOf<kRole>(at, sums, to), to);
+  });
+}
+
+// Two sums side by side, those of the even and those of the odd columns, each from the one two columns
+// before. The last row adds the pixels that enter to each other first.
+template <Role kRole>
+class PairsOfWindows {
+ public:
+  explicit PairsOfWindows(const RowOfWindows& row) : first(row.first), width(row.width), window(row.window) {}
+
+  void sumRow(const Stations<double>& to, bool takesLastPairTogether) const {
+    Vec<double, 2> sums = 0;
+    std::ptrdiff_t x = 0;
+    for (; x + 2 <= width; x += 2) {
+      const Whole<2> at{x};
+      sums = x ? moveOn(at, sums, kVariant < 4) : begin(at);
+      deliver<kRole>(at, sums, totalOf<kRole>(at, sums, to), to);
+    }
+    if (x == width) return;
+    const Single at{x};
+    const double sum = x ? moveOn(at, firstLane(sums), kVariant < 4 || takesLastPairTogether) : begin(at);
+    deliver<kRole>(at, sum, totalOf<kRole>(at, sum, to), to);
+  }
+
+ private:
+  static constexpr bool kIsLast = kRole == Role::last;
+
+  template <class At>
+  ZEP_INLINE auto begin(At at) const {
+    const std::ptrdiff_t inPairs = kIsLast ? window : window - 1;
+    std::ptrdiff_t i = kIsLast && window % 2 == 0 ? 2 : 3;
+    auto sum = i == 2 ? at(first) + at(first + 1) : at(first) + (at(first + 1) + at(first + 2));
+    for (; i + 2 <= inPairs; i += 2) sum = sum + (at(first + i) + at(first + i + 1));
+    for (; i < window; ++i) sum = sum + at(first + i);
+    return sum;
+  }
+
+  // From the sums two columns before.
+  template <class At, class V>
+  ZEP_INLINE V moveOn(At at, V sums, bool takesPairTogether) const {
+    const V entering = at(first + window - 2), enteringNext = at(first + window - 1);
+    const V leaving = at(first - 2), leavingNext = at(first - 1);
+    if (!kIsLast) sums = sums + entering;
+    sums = takesPairTogether ? sums - (leaving + leavingNext) : (sums - leavingNext) - leaving;
+    return kIsLast ? sums + (entering + enteringNext) : sums + enteringNext;
+  }
+
+  const double* const first;
+  const std::ptrdiff_t width, window;
+};
+
+ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor) {
+  const Size size = dstRoiSize, mask = maskSize;
+  if (const ZepStatus error = checkImages(dstRoiSize, pSrc, pDst)) return error;
+  if (mask.width <= 0 || mask.height <= 0) return zepStsSizeErr;
+  if (srcStep < 8 * (size.width + mask.width - 1) || dstStep < 8 * size.width) return zepStsStepErr;
+
+  const Image<const double> src =
+      imageOfWholePixels<0>(pSrc, srcStep).from(-std::ptrdiff_t(anchor.x), -std::ptrdiff_t(anchor.y));
+  const Image<double> dst = imageOfWholePixels<0>(pDst, dstStep);
+  const auto addresses = reinterpret_cast<std::uintptr_t>(src.first) | reinterpret_cast<std::uintptr_t>(pDst);
+  const bool isAligned = (addresses | srcStep | dstStep) % 16 == 0;
+
+  sumRows(
+      size.height, mask.height, dst, dst, size.height, 1.0 / (double(mask.width) * double(mask.height)),
+      [=]<Role kRole>(std::ptrdiff_t y, const Stations<double>& to) {
+        const RowOfWindows row{src.row(y), size.width, mask.width};
+        if (kVariant == 0 || mask.width <= 2 || mask.height == 1)
+          runAlong<kRole>(row, to);
+        else if (mask.width == 3)
+          addWindows<kRole, "Abc">(row, to);
+        else if (mask.width == 5)
+          addWindows<kRole, "AbCd+e">(row, to);
+        else
+          PairsOfWindows<kRole>(row).sumRow(to, kRole == Role::last && !isAligned && mask.width % 2 == 0);
+      },
+      [](auto...) { return false; });
+  return zepStsNoErr;
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,147 @@
+#include "filters/float_box.h"
+
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+// ---- Variant 5 adds in another way. The sums of each row wait in a ring, times the factor of the mean
+// already. A result is the one above it plus the sum that enters, less the sum that leaves. From time to time
+// it is a sum of all rows again, so that errors do not grow, and infinities end.
+static constexpr std::ptrdiff_t kRowsUntilFreshSum = 35;
+
+// Calls use(sum), where sum(at) gives the sums of windows of `row`. Wide ones are put together from sums of
+// half the width, in `halves`. As nothing is ever subtracted, an infinity stays where it belongs.
+template <class Use>
+static void withWindowSums(const float* row, std::ptrdiff_t width, std::ptrdiff_t window, float* halves,
+                           Use use) {
+  constexpr int N = kLanes<float>;
+  std::ptrdiff_t done = window;
+  int doublings = 0;
+  for (; done > 7; done /= 2) ++doublings;
+  const auto begin = [&]<int kCount>(std::integral_constant<int, kCount>) {
+    const auto sum = [=](auto at) {
+      auto pixels = at(row);
+      for (int i = 1; i < kCount; ++i) pixels += at(row + i);
+      return pixels;
+    };
+    if (!doublings)
+      use(sum);
+    else if constexpr (kCount > 3)
+      scanRow<N>(width + window - kCount, [=](auto at) { at.put(halves, sum(at)); });
+  };
+  switch (done) {
+    case 1:
+      begin(std::integral_constant<int, 1>());
+      break;
+    case 2:
+      begin(std::integral_constant<int, 2>());
+      break;
+    case 3:
+      begin(std::integral_constant<int, 3>());
+      break;
+    case 4:
+      begin(std::integral_constant<int, 4>());
+      break;
+    case 5:
+      begin(std::integral_constant<int, 5>());
+      break;
+    case 6:
+      begin(std::integral_constant<int, 6>());
+      break;
+    case 7:
+      begin(std::integral_constant<int, 7>());
+      break;
+  }
+  while (doublings--) {
+    const float *const other = halves + done, *const oddPixel = row + 2 * done;
+    const auto twice = [=](auto at) { return at(halves) + at(other); };
+    const auto twiceAndOne = [=](auto at) { return twice(at) + at(oddPixel); };
+    done = window >> doublings;
+    if (!doublings) return done % 2 ? use(twiceAndOne) : use(twice);
+    scanRow<N>(width + window - done,
+               [=, isOdd = done % 2](auto at) { at.put(halves, isOdd ? twiceAndOne(at) : twice(at)); });
+  }
+}
+
+// An upright strip of the image.
+static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size mask, std::ptrdiff_t x,
+                        std::ptrdiff_t width, bool isInPlace, Workspace work) {
+  constexpr int N = kLanes<float>;
+  const float factor = factorOf(mask);
+  const std::ptrdiff_t first = x - src.reach.left, columns = width + mask.width - 1;
+  const bool needsCopy = !src.columns.has(first) || !src.columns.has(first + columns - 1) ||
+                         (isInPlace && mask.height == 1);  // results replace what later windows read
+  Image<float> ring{};
+  if (mask.height > 1) {
+    ring.step = (width + N - 1) / N * N * sizeof(float);
+    ring.first = work.take<float>(mask.height * ring.step / sizeof(float), 64);
+  }
+  float* const copy = work.take<float>(columns);
+  float* const halves = work.take<float>(columns);
+  dst = dst.from(x, 0);
+
+  for (std::ptrdiff_t i = 0; i < src.size.height + mask.height - 1; ++i) {
+    const std::ptrdiff_t place = src.rows(i - src.reach.top), y = i - mask.height + 1;
+    const float* row = copy;
+    if (needsCopy || place == kNoPixel)
+      src.copyRow(copy, first, i - src.reach.top, columns);
+    else
+      row = src.image.row(place) + first;
+    float *const kept = ring.row(i % mask.height), *const results = dst.row(y);
+
+    if (mask.height == 1) {
+      withWindowSums(row, width, mask.width, halves, [=](auto sum) {
+        scanRow<N>(width, [=](auto at) { at.put(results, sum(at) * factor); });
+      });
+    } else if (y > 0 && y % kRowsUntilFreshSum) {
+      const float *const above = dst.row(y - 1), *const next = Image<const float>{row, src.image.step}.row(1);
+      const float* const nextResults = dst.row(y + 2);
+      withWindowSums(row, width, mask.width, halves, [=](auto sum) {
+        scanRow<N>(width, [=](auto at) {
+          __builtin_prefetch(next + at.i);  // large images: both rows are on their way when their turn comes
+          __builtin_prefetch(nextResults + at.i, 1);
+          const auto entering = sum(at) * factor;
+          at.put(results, entering + (at(above) - at(kept)));
+          at.put(kept, entering);
+        });
+      });
+    } else {
+      withWindowSums(row, width, mask.width, halves,
+                     [=](auto sum) { scanRow<N>(width, [=](auto at) { at.put(kept, sum(at) * factor); }); });
+      if (y < 0) continue;
+      scanRow<N>(width, [=](auto at) {
+        auto sum = at(ring.first);
+        for (std::ptrdiff_t j = 1; j < mask.height; ++j) sum += at(ring.row(j));
+        at.put(results, sum);
+      });
+    }
+  }
+}
+
+static void filterByRing(const BorderedImage<float>& src, Image<float> dst, Size mask, bool isInPlace,
+                         Workspace work) {
+  constexpr std::ptrdiff_t kWidth = 512;  // the rows of a strip stay in the first cache
+  std::ptrdiff_t x = 0;
+  if (!isInPlace)
+    for (; src.size.width - x >= kWidth * 3 / 2; x += kWidth)
+      filterStrip(src, dst, mask, x, kWidth, false, work);
+  filterStrip(src, dst, mask, x, src.size.width - x, isInPlace, work);
+}
+
+ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                      ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
+                                      const float* pBorderValue, u8* pBuffer) {
+  return filterBox(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, pBorderValue, pBuffer,
+                   [](const BoxCall<float>& call) {
+                     if constexpr (kVariant < 5)
+                       call.inPieces([&](const Piece<float, float>& piece, bool isInPlace) {
+                         filterFloats(piece, call.mask, isInPlace);
+                       });
+                     else
+                       call.inTasks(!call.isInPlace, [&](const Task<float>& task, bool) {
+                         filterByRing(task.src, task.dst, call.mask, task.isInPlace, task.work);
+                       });
+                   });
+}
+
+}  // namespace zep::ZEP_VARIANT

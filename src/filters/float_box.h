@@ -1,0 +1,394 @@
+// The mean of floats in variants 0 to 4. How the sums of a row come about depends on the width of the
+// windows, the place in the row and the role of the row; the orders of additions are a table.
+#pragma once
+
+#include "filters/box_rows.h"
+#include "filters/float_box_orders.h"
+
+namespace zep::ZEP_VARIANT {
+
+// ---- Orders
+
+// How windows of some widths are added up: the first two columns of the table.
+struct Method {
+  int step, width;
+  bool operator==(const Method&) const = default;
+};
+
+constexpr bool fits(const char* choices, char wanted) {
+  if (!*choices) return true;
+  while (*choices && *choices != wanted) ++choices;
+  return *choices;
+}
+
+constexpr const char* findOrder(Method method, char place, Role role) {
+  const WindowOrder* o = kWindowOrders;
+  while (o->step != method.step || o->width != method.width || !fits(o->variants, '0' + kVariant) ||
+         !fits(o->places, place) || !fits(o->roles, char(role)))
+    ++o;
+  return o->order;
+}
+
+template <Method kMethod, char kPlace, Role kRole>
+constexpr auto orderOf() {
+  constexpr const char* kText = findOrder(kMethod, kPlace, kRole);
+  char copy[__builtin_strlen(kText) + 1];
+  for (std::size_t i = 0; i < sizeof(copy); ++i) copy[i] = kText[i];
+  return SumOrder(copy);
+}
+
+// The terms that a letter can stand for: pixels from i on, the running sum and the accumulator.
+template <class At, class V>
+struct WindowTerms {
+  At at;
+  const float* pixels;
+  V running;
+  const float* accumulator;
+
+  ZEP_INLINE V operator()(std::ptrdiff_t i) const {
+    return i == 'r' - 'a' ? running : i == 's' - 'a' ? at(accumulator) : at(pixels + i);
+  }
+};
+
+template <Method kMethod, char kPlace, Role kRole, class At, class V>
+ZEP_INLINE V sumWindow(At at, const float* pixels, V running, const Stations<float>& to) {
+  constexpr auto kOrder = orderOf<kMethod, kPlace, kRole>();
+  const V sums = sumInOrder<kOrder>(WindowTerms<At, V>{at, pixels, running, to.accumulator});
+  const bool isTotal = fits(kOrder.text, 'S') || fits(kOrder.text, 's');
+  deliver<kRole>(at, sums, isTotal ? sums : totalOf<kRole>(at, sums, to), to);
+  return sums;
+}
+
+// ---- Running sums
+
+// A row of pixels from its first window on.
+struct FloatRow {
+  const float* first;
+  std::ptrdiff_t width;  // the number of windows
+  int window;
+};
+
+// The sum of the pixels 0, 1, 2 and 3 from each lane on, and of eight.
+template <class At>
+ZEP_INLINE auto addFour(At at, const float* p) {
+  return (at(p) + at(p + 1)) + (at(p + 2) + at(p + 3));
+}
+template <class At>
+ZEP_INLINE auto addEight(At at, const float* p) {
+  const auto outer = (at(p) + at(p + 1)) + (at(p + 5) + at(p + 6));
+  if constexpr (kVariant == 3) return (((at(p + 2) + at(p + 4)) + at(p + 3)) + at(p + 7)) + outer;
+  return (outer + ((at(p + 3) + at(p + 4)) + at(p + 7))) + at(p + 2);
+}
+
+// The running sum that a row begins with: of all pixels of a window but the last `kRest` ones.
+template <int kRest, bool kIsLast>
+ZEP_INLINE Vec<float, 4> beginByFours(const FloatRow& row) {
+  const Whole<4> at{0};
+  constexpr bool kAddsOneMore = kRest == 1 && kIsLast;
+  const float* const end = row.first + row.window - (kAddsOneMore ? 5 : kRest);
+  Vec<float, 4> sum = 0;
+  const float* p = row.first;
+  if (p < end) sum = addFour(at, p);
+  if (kRest == 0 && kIsLast && row.window == 4) sum = Vec<float, 4>(0) + sum;  // no negative zero
+  for (p += 4; p < end; p += 4) sum = sum + addFour(at, p);
+  return kAddsOneMore ? sum + at(end) : sum;
+}
+
+template <int kRest>
+ZEP_INLINE Vec<float, 8> beginByEights(const FloatRow& row) {
+  const Whole<8> at{0};
+  const float *p = row.first, *const end = p + row.window - 8 - kRest;
+  Vec<float, 8> sum = 0;
+  const auto pixel = [&](int i) { return at(p + i); };
+  for (; p < end; p += 8) {
+    const auto outer = (pixel(0) + pixel(1)) + (pixel(5) + pixel(6));
+    if (p == row.first)
+      sum = addEight(at, p);
+    else if constexpr (kVariant == 3)
+      sum = (((pixel(2) + pixel(4)) + pixel(3)) + (sum + pixel(7))) + outer;
+    else
+      sum = (outer + ((pixel(2) + pixel(4)) + (pixel(3) + pixel(7)))) + sum;
+  }
+  if constexpr (kRest == 1) return sum + pixel(0);
+  if constexpr (kRest == 2) return sum + (pixel(0) + pixel(1));
+  if constexpr (kRest == 3) return (sum + pixel(2)) + (pixel(0) + pixel(1));
+  if constexpr (kRest == 4) return ((sum + pixel(3)) + pixel(2)) + (pixel(0) + pixel(1));
+  if constexpr (kRest == 5) return ((sum + pixel(3)) + pixel(2)) + ((pixel(0) + pixel(4)) + pixel(1));
+  if constexpr (kRest == 6 && kVariant == 3)
+    return ((sum + pixel(3)) + pixel(2)) + ((pixel(0) + pixel(5)) + (pixel(1) + pixel(4)));
+  if constexpr (kRest == 6)
+    return ((sum + pixel(5)) + (pixel(2) + pixel(3))) + ((pixel(0) + pixel(4)) + pixel(1));
+  if constexpr (kRest == 7)
+    return ((sum + pixel(3)) + (pixel(2) + pixel(6))) + ((pixel(0) + pixel(5)) + (pixel(1) + pixel(4)));
+  return sum;
+}
+
+// The running sum from the sums of the windows `step` columns before. `first` is the first pixel that leaves,
+// `next` the first one behind the old running sum; kIsEnd: there is no whole block left.
+template <Method kMethod, bool kIsLast, bool kIsEnd, class At, class V>
+ZEP_INLINE V moveOn(At at, V sum, const float* first, const float* next) {
+  const auto gone = [=](int i) { return at(first + i); };
+  const auto come = [=](int i) { return at(next + i); };
+  constexpr int kRest = kMethod.width;
+  if constexpr (kMethod.step == 8) {
+    constexpr bool kIsOther = kIsEnd && (kRest == 2 || (kIsLast && (kRest == 3 || kRest == 4)));
+    if constexpr (kVariant == 3) return sum - addEight(at, first);
+    if constexpr (kIsOther)
+      return (((sum - gone(1)) - (gone(0) + gone(5))) - ((gone(3) + gone(4)) + (gone(6) + gone(7)))) -
+             gone(2);
+    return (((sum - gone(1)) - (gone(5) + gone(6))) - ((gone(2) + gone(4)) + (gone(3) + gone(7)))) - gone(0);
+  }
+  if constexpr (kRest == 0 && kVariant == 4)
+    return ((((come(0) + come(1)) - gone(3)) - ((gone(0) + gone(1)) + gone(2))) + (come(2) + come(3))) + sum;
+  if constexpr (kRest == 0) return (sum - addFour(at, first)) + addFour(at, next);
+  if constexpr (kRest == 1 && kIsLast) return sum - addFour(at, first);
+  if constexpr (kRest == 1) return (sum - addFour(at, first)) + ((come(2) + come(3)) + come(1));
+  if constexpr (kRest == 2 && kVariant == 4 && !(kIsLast && kIsEnd))
+    return (((sum + come(2)) + (come(3) - gone(1))) - (gone(2) + gone(3))) - gone(0);
+  if constexpr (kRest == 2) return (sum + (come(2) + come(3))) - addFour(at, first);
+  return (sum + come(3)) - addFour(at, first);
+}
+
+// ---- Rows
+
+inline constexpr int kFloats = kVariant < 3 ? 4 : 8;  // that variants 1 to 4 add side by side
+
+template <Method kMethod, Role kRole>
+class SumsOfRow {
+ public:
+  static constexpr int N = kMethod.step ? kMethod.step : kFloats;
+
+  SumsOfRow(const FloatRow& row, const Stations<float>& to)
+      : row(row), to(to), next(row.first), whole(row.width / N * N) {
+    constexpr int kRest = kMethod.width;
+    if constexpr (kMethod.step == 4) {
+      running = beginByFours<kRest, kIsLast>(row);
+      next += row.window - (kRest == 1 && kIsLast ? 4 : kRest);
+    } else if constexpr (kMethod.step == 8) {
+      running = beginByEights<kRest>(row);
+      next += row.window - 8;
+    }
+  }
+
+  std::ptrdiff_t inBlocks() const { return whole; }
+
+  ZEP_INLINE void sumBlock(std::ptrdiff_t x) {
+    const Whole<N> at{x};
+    if (kHasFirst && x == 0)
+      sums = sumWindow<kMethod, 'F', kRole>(at, next, running, to);
+    else if (x + N < whole)
+      sums = sumWindow<kMethod, 'B', kRole>(at, next, running, to);
+    else
+      sums = sumWindow<kMethod, 'L', kRole>(at, next, running, to);
+    if constexpr (kMethod.step > 0)
+      if (x + N < whole) running = moveOn<kMethod, kIsLast, false>(at, sums, row.first, next);
+  }
+
+  // What is behind the blocks.
+  void sumRest(bool isInPlace) const {
+    std::ptrdiff_t x = whole;
+    if constexpr (N == 8)
+      if (row.width & 4) sumEnd<'Q'>(Whole<4>{x}, lower(sums)), x += 4;
+    const bool isAlone = kMethod == Method{0, 7} && N == 8 && x == whole && !isInPlace;
+    for (; x + 2 <= row.width; x += 2)
+      for (const Single at : {Single{x}, Single{x + 1}})
+        isAlone ? sumEnd<'p'>(at, sumBefore(at)) : sumEnd<'P'>(at, sumBefore(at));
+    if (const Single at{x}; x < row.width)
+      isAlone ? sumEnd<'s'>(at, sumBefore(at)) : sumEnd<'S'>(at, sumBefore(at));
+  }
+
+ private:
+  static constexpr bool kIsLast = kRole == Role::last;
+  static constexpr bool kHasFirst = kVariant < 3 && kMethod == Method{0, 7};
+
+  // The sum of the window N columns before.
+  float sumBefore(Single at) const {
+    float lanes[N];
+    store(lanes, sums);
+    return lanes[at.i - whole];
+  }
+
+  template <char kPlace, class At, class V>
+  ZEP_INLINE void sumEnd(At at, V before) const {
+    V sum = before;
+    if constexpr (kMethod.step > 0) sum = moveOn<kMethod, kIsLast, true>(at, before, row.first - N, next - N);
+    if constexpr (kMethod.step == 4 && kMethod.width > 0 && kPlace == 'S')
+      if (at.i == whole + 2 && !(kMethod.width == 1 && kIsLast)) {  // the pair before has gone over this one
+        float rest = at(next);
+        for (int i = 1; i < kMethod.width; ++i) rest += at(next + i);
+        sum = (sum + rest) - rest;
+      }
+    sumWindow<kMethod, kPlace, kRole>(at, next, sum, to);
+  }
+
+  const FloatRow row;
+  const Stations<float> to;
+  const float* next;  // the first pixel that orders can name
+  const std::ptrdiff_t whole;
+  Vec<float, N> running = 0, sums = 0;
+};
+
+// How many floats are before the next boundary that long sums begin at; none for those that begin anywhere.
+inline std::ptrdiff_t leadOf(const float* first, std::ptrdiff_t n) {
+  if (kVariant == 4 && n < 57) return 0;
+  const auto address = reinterpret_cast<std::uintptr_t>(first);
+  return address % 4 ? n : std::ptrdiff_t(-address / 4 % kFloats);
+}
+
+// All but the last pixel of the first window.
+inline float beginSingly(const FloatRow& row) {
+  return addFloats(Single{0}(row.first), row.first + 1, row.window - 2,
+                   leadOf(row.first + 1, row.window - 2));
+}
+
+// Each sum from the one before.
+template <Role kRole>
+void sumSingly(const FloatRow& row, float begin, const Stations<float>& to) {
+  float sum = begin;
+  for (std::ptrdiff_t x = 0; x < row.width; ++x) {
+    const Single at{x};
+    const float whole = sum + at(row.first + row.window - 1);
+    deliver<kRole>(at, whole, totalOf<kRole>(at, whole, to), to);
+    sum = whole - at(row.first);
+  }
+}
+
+// ---- Pieces
+
+// Windows of one row, in place: each row is copied first, and has an order of its own for its first sum.
+inline float beginInPlace(const FloatRow& row, const float* place) {
+  const auto pixels = [first = row.first](std::ptrdiff_t i) { return Single{i}(first); };
+  const std::ptrdiff_t end = row.window - 1, n = end - 1;
+  float sum = pixels(0);
+  std::ptrdiff_t i = 1;
+  if (n <= 6) {
+    float other = 0;
+    for (; i + 2 <= end; i += 2) sum += pixels(i), other += pixels(i + 1);
+    if (i > 1) sum += other;
+  } else {
+    const std::ptrdiff_t lead = leadOf(place + 1, n);
+    if (n >= lead + 2 * kFloats) {
+      sum = addSingly(sum, pixels, i, 1 + lead);
+      sum = addInBlocks<2, kFloats>(sum, pixels, i, end);
+    }
+    if (kVariant == 4) sum = addInBlocks<1, 8>(sum, pixels, i, end);
+  }
+  return addSingly(sum, pixels, i, end);
+}
+
+// isInPlace: the order of additions is that of images in place.
+inline void sumSingleRows(const Piece<float, float>& piece, int window, bool isInPlace) {
+  Workspace work = piece.work;
+  const std::ptrdiff_t columns = piece.size.width + window - 1;
+  float* const copy = piece.replacesSource ? work.take<float>(columns) : nullptr;
+  for (std::ptrdiff_t y = 0; y < piece.size.height; ++y) {
+    const float* const first = piece.src.row(y);
+    if (copy) copyPixels(first, copy, columns);
+    const FloatRow row{copy ? copy : first, piece.size.width, window};
+    const float begin = isInPlace ? beginInPlace(row, first) : beginSingly(row);
+    sumSingly<Role::only>(row, begin, {{}, {}, {}, {}, piece.dst.row(y), 1.0f / float(window)});
+  }
+}
+
+template <Method kMethod>
+void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
+  const Size size = piece.size;
+  Workspace work = piece.work;
+  const std::ptrdiff_t rowsToKeep = piece.replacesSource ? smallest(mask.height, size.height) : size.height;
+  const Image<float> keeping =
+      piece.replacesSource ? work.takeImage<float>({size.width, rowsToKeep}) : piece.dst;
+  const float factor = kMethod == Method{0, 5} && kVariant >= 3 ? 0.2f / float(mask.height) : factorOf(mask);
+  const auto rowAt = [=](std::ptrdiff_t y) {
+    return FloatRow{piece.src.row(y), size.width, int(mask.width)};
+  };
+
+  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to) {
+    if constexpr (kMethod.step == 1) {
+      sumSingly<kRole>(rowAt(y), beginSingly(rowAt(y)), to);
+    } else if constexpr (kRole != Role::only) {
+      SumsOfRow<kMethod, kRole> sums(rowAt(y), to);
+      for (std::ptrdiff_t x = 0; x < sums.inBlocks(); x += sums.N) sums.sumBlock(x);
+      sums.sumRest(isInPlace);
+    }
+  };
+  // The running sum of a row is one long chain of additions: two rows have two, and take little longer than
+  // one.
+  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext) {
+    if constexpr (kMethod.step >= 4) {
+      if (piece.replacesSource && mask.height <= 3)
+        return false;  // the first would replace what the second reads
+      SumsOfRow<kMethod, Role::middle> first(rowAt(y), to), second(rowAt(y + 1), toNext);
+      for (std::ptrdiff_t x = 0; x < first.inBlocks(); x += first.N) first.sumBlock(x), second.sumBlock(x);
+      first.sumRest(isInPlace);
+      second.sumRest(isInPlace);
+      return true;
+    }
+    return false;
+  };
+  sumRows(size.height, mask.height, piece.dst, keeping, rowsToKeep, factor, sumRow, sumTwoRows);
+}
+
+// Calls f.operator()<kMethod>() with the method for windows of a width.
+template <class F>
+void withMethod(int window, F f) {
+  constexpr bool kHasEights = kFloats == 8;
+  switch (window % 2 && window < 2 * kFloats ? window : 0) {
+    case 1:
+      return f.template operator()<Method{0, 1}>();
+    case 3:
+      return f.template operator()<Method{0, 3}>();
+    case 5:
+      return f.template operator()<Method{0, 5}>();
+    case 7:
+      return f.template operator()<Method{0, 7}>();
+  }
+  if constexpr (kHasEights) {
+    switch (window < 16 && window % 2 ? window : 0) {
+      case 9:
+        return f.template operator()<Method{0, 9}>();
+      case 11:
+        return f.template operator()<Method{0, 11}>();
+      case 13:
+        return f.template operator()<Method{0, 13}>();
+      case 15:
+        return f.template operator()<Method{0, 15}>();
+    }
+    if (window >= 8) switch (window % 8) {
+        case 0:
+          return f.template operator()<Method{8, 0}>();
+        case 1:
+          return f.template operator()<Method{8, 1}>();
+        case 2:
+          return f.template operator()<Method{8, 2}>();
+        case 3:
+          return f.template operator()<Method{8, 3}>();
+        case 4:
+          return f.template operator()<Method{8, 4}>();
+        case 5:
+          return f.template operator()<Method{8, 5}>();
+        case 6:
+          return f.template operator()<Method{8, 6}>();
+        case 7:
+          return f.template operator()<Method{8, 7}>();
+      }
+  } else {
+    if (window % 4 == 1) return f.template operator()<Method{4, 1}>();
+    if (window % 4 == 3) return f.template operator()<Method{4, 3}>();
+  }
+  if (window % 4 == 0) return f.template operator()<Method{4, 0}>();
+  return f.template operator()<Method{4, 2}>();
+}
+
+inline void filterFloats(const Piece<float, float>& piece, Size mask, bool isInPlace) {
+  const int window = int(mask.width);
+  if (kVariant == 0 && isInPlace)
+    return runDownColumns(piece, mask, [factor = factorOf(mask)](auto sums) { return sums * factor; });
+  if (mask.height == 1) return sumSingleRows(piece, window, isInPlace);
+  if (window == 1) return sumPiece<Method{0, 1}>(piece, mask, isInPlace);
+  if constexpr (kVariant >= 1 && kVariant <= 4)
+    if (piece.size.width > kFloats && piece.size.height > 1)
+      return withMethod(window, [&]<Method kMethod>() { sumPiece<kMethod>(piece, mask, isInPlace); });
+  sumPiece<Method{1, 0}>(piece, mask, isInPlace);
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,285 @@
+// The filter with any kernel: weighted sums of windows, for images with borders.
+#include <iterator>
+
+#include "filters/correlate.h"
+#include "filters/filter.h"
+#include "primitives/convert.h"
+#include "primitives/sizes.h"
+#include "variant.h"
+
+// What callers keep between calls. It begins at the first multiple of 64 in their memory and is followed by
+// the kernel, from the last weight to the first, and by copies of each weight.
+struct ZepiFilterBorderSpec {
+  int32_t kind;
+  ZepRoiSize kernelSize;
+  int32_t unused1[11];
+  ZepRoundMode roundMode;
+  int32_t bias, zero;
+  int32_t unused2[3];
+  float* kernel;
+  int32_t unused3[4];
+  float* copies;
+  int32_t unused4[3];
+  int32_t numChannels;
+};
+static_assert(sizeof(ZepiFilterBorderSpec) == 128);
+
+namespace zep::ZEP_VARIANT {
+
+static auto* aligned(auto* spec) {
+  return reinterpret_cast<decltype(spec)>((reinterpret_cast<std::uintptr_t>(spec) + 63) & -64);
+}
+
+// ---- Sizes
+
+static int bytesOf(ZepDataType type) {
+  return type == zepType8u ? 1 : type == zepType32f ? 4 : type == zepType64f ? 8 : 2;
+}
+
+// Room for the largest piece of the image that needs a border.
+static Bytes bytesOfPiece(ZepRoiSize kernel, ZepRoiSize roi, ZepDataType type, int channels) {
+  const Bytes width = Bytes(roi.width) + kernel.width - 1, height = Bytes(roi.height) + kernel.height - 1;
+  const auto acrossSide = [](int mask) -> Bytes {
+    return mask == 1 ? 0 : mask == 2 ? 3 : Bytes(mask) + mask / 2 - 1;  // two mirror two pixels
+  };
+  const Bytes rows = width * acrossSide(kernel.height), columns = height * acrossSide(kernel.width);
+  const bool hasMiddle = kernel.width < roi.width && kernel.height < roi.height;
+  const Bytes pixels = !hasMiddle ? width * height : rows > columns ? rows : columns;
+  return roundUp(channels * pixels * bytesOf(type), 32) + 32;
+}
+
+// Room for rows of sums. These filters keep them elsewhere, but callers lay out their memory by the sizes.
+static Bytes bytesOfSums(ZepRoiSize kernel, Bytes width, ZepDataType type, ZepDataType kernelType,
+                         int channels) {
+  if (channels == 2) return 0;
+  const Bytes weights = Bytes(kernel.width) * kernel.height, evenWidth = roundUp(kernel.width, 2);
+  const Bytes row = channels * width, padded = roundUp(row, 4);
+  const bool isRow = kernel.height == 1, isColumn = kernel.width == 1;
+  const auto bytes = [=]() -> Bytes {
+    if (kernelType == zepType16s) {
+      if (type == zepType16s) return 4 * padded + 32 * weights;
+      if (isColumn) return channels * (8 * roundUp(width, 4) + 80 * Bytes(kernel.height));
+      if (isRow || channels > 1) return 4 * padded + 16 * weights;
+      return 4 * roundUp(width + 8 * kernel.height * evenWidth, 8);
+    }
+    if (type == zepType32f) return (channels == 1 ? 32 : 16) * weights;
+    if (type == zepType16s && channels == 1 && isColumn) return 16 * ((width + 7) / 4);
+    if (kVariant >= 3) {
+      if (type == zepType8u) {
+        if (isColumn && channels == 4) return 16 * width + 32 * ((Bytes(kernel.height) + 1) / 2) + 48;
+        if (isColumn) return 4 * ((4 * roundUp(kernel.height, 2) + 3 * width + 14) / 4 * 4);
+        if (isRow) return 16 * row;
+      } else {
+        if (isRow) return 8 * row;
+        if (isColumn) return 4 * padded + 16 * Bytes(kernel.height);
+        if (type == zepType16u && channels == 1) return 4 * ((width + 10) / 4 * 4);
+      }
+    }
+    return 16 * weights + (channels == 4 ? 64 * width : 8 * padded + 16 * ((2 * row + 10) / 4));
+  };
+  if (kernelType == zepType16s && type == zepType32f) return 0;
+  return roundUp(bytes(), 64) + 128;
+}
+
+// Kernels of 16-bit integers are a question that only some images ask apart.
+static bool hasIntegerKernel(ZepRoiSize kernel, ZepDataType type, ZepDataType kernelType, int channels) {
+  if (kernelType != zepType16s || type == zepType16u) return false;
+  if (type != zepType16s) return true;
+  return channels <= 2 && kernel.width > 1 && kernel.height > 1 && (channels == 2 || kernel.width > 2);
+}
+
+static bool isImageType(ZepDataType type) {
+  return type == zepType8u || type == zepType16u || type == zepType16s || type == zepType32f;
+}
+
+ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
+                                  ZepDataType kernelType, int numChannels, int* pSpecSize, int* pBufferSize) {
+  if (kernelSize.width <= 0 || kernelSize.height <= 0 || dstRoiSize.width <= 0 || dstRoiSize.height <= 0)
+    return zepStsSizeErr;
+  const bool isDouble = kernelType == zepType64f;
+  const bool isKernelType = kernelType == zepType16s || kernelType == zepType32f;
+  if (isDouble ? dataType != zepType64f : !isImageType(dataType) || !isKernelType) return zepStsDataTypeErr;
+  if (numChannels < 1 || numChannels > (isDouble ? 1 : 4)) return zepStsChannelErr;
+  if (!pSpecSize || !pBufferSize) return zepStsNullPtrErr;
+
+  const Bytes weights = Bytes(kernelSize.width) * kernelSize.height;
+  Bytes buffer = bytesOfPiece(kernelSize, dstRoiSize, dataType, numChannels),
+        spec = 63 + sizeof(ZepiFilterBorderSpec);
+  if (isDouble) {
+    int sums;
+    const ZepStatus error = ZEP_VARIANT::zepiFilterGetBufSize_64f_C1R(kernelSize, dstRoiSize.width, &sums);
+    if (error) return reportSize(INT64_MAX, pBufferSize);
+    buffer += sums + 126;
+    spec += roundUp(8 * weights, 64);
+  } else {
+    const bool isInteger = hasIntegerKernel(kernelSize, dataType, kernelType, numChannels);
+    buffer += bytesOfSums(kernelSize, dstRoiSize.width, dataType, isInteger ? zepType16s : zepType32f,
+                          numChannels) +
+              63;
+    spec += roundUp((isInteger ? 2 : 4) * weights, 64) +
+            roundUp(80 * roundUp(kernelSize.width, 2) * kernelSize.height, 64);
+    if (kVariant < 3 && !isInteger && numChannels != 2) spec += roundUp(16 * weights, 64);
+    if (kVariant >= 5 && !isInteger && numChannels == 1 && dataType == zepType32f) spec += 64 * weights;
+  }
+  int specSize;
+  if (const ZepStatus error = reportSize(spec, &specSize)) return *pBufferSize = 0, error;
+  if (const ZepStatus error = reportSize(buffer, pBufferSize)) return error;
+  *pSpecSize = specSize;
+  return zepStsNoErr;
+}
+
+// ---- The specification
+
+ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSize, ZepDataType dataType,
+                                   int numChannels, ZepRoundMode roundMode, ZepiFilterBorderSpec* pSpec) {
+  constexpr int kAccurately = 0x10;  // a wish that is not granted
+  const ZepRoundMode mode = roundMode & ~kAccurately;
+  if (const ZepStatus error = checkImages(kernelSize, pSrcKernel, pSpec)) return error;
+  if (!isImageType(dataType)) return zepStsDataTypeErr;
+  if (numChannels < 1 || numChannels > 4) return zepStsChannelErr;
+  if (mode < zepTowardZero || mode > zepToNearest) return zepStsRoundModeNotSupportedErr;
+
+  ZepiFilterBorderSpec& spec = *aligned(pSpec);
+  const std::ptrdiff_t weights = std::ptrdiff_t(kernelSize.width) * kernelSize.height;
+  spec.kernel = reinterpret_cast<float*>(&spec + 1);
+  spec.copies = spec.kernel + std::ptrdiff_t(roundUp(weights, 16));
+  if (pSrcKernel == spec.kernel)  // made in its place by the caller
+    exchangeRows<Order::reversed>(spec.kernel, spec.kernel + weights - weights / 2, weights / 2);
+  else
+    reverseRow(pSrcKernel, spec.kernel, weights);
+
+  const bool isInteger = dataType != zepType32f;
+  const int copies = isInteger ? (numChannels == 2 ? 0 : 4) : kVariant >= 5 && numChannels == 1 ? 16 : 0;
+  const float scale = dataType == zepType16s ? 0x1p-16f : 1;
+  for (std::ptrdiff_t i = 0; i < weights * copies; ++i)
+    spec.copies[i] = spec.kernel[weights - 1 - i / copies] * scale;
+
+  spec.kind = dataType == zepType8u ? 3 : dataType == zepType16s ? 4 : dataType == zepType16u ? 5 : 6;
+  spec.kernelSize = kernelSize;
+  spec.roundMode = mode;
+  spec.bias = spec.zero = 0;
+  spec.numChannels = numChannels;
+  return mode == roundMode ? zepStsNoErr : zepStsAccurateModeNotSupported;
+}
+
+// ---- The filter
+
+// The bytes behind a copied piece that may be read with it. The buffer has room for more.
+static constexpr int kPadding = 32;
+
+// Columns beyond the last multiple of 8 are added after all others.
+static Weights<float> weightsOf(const ZepiFilterBorderSpec& spec) {
+  const auto [width, height] = spec.kernelSize;
+  return {spec.kernel + std::ptrdiff_t(width) * height - 1, width, height, width < 8 ? width : width & -8, 0};
+}
+
+// Filters a piece whose windows are all in memory.
+static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorderSpec& spec) {
+  const auto [width, height] = spec.kernelSize;
+  Weights<float> weights = weightsOf(spec);
+  if constexpr (kVariant >= 5) {
+    weights.start = startOfSums(spec.kernelSize);
+    weights.columns = width;
+  } else if (kVariant > 0 && piece.size.width >= 8 && (kVariant >= 3 || piece.size.width > width + 8)) {
+    weights.start = -0.0f;
+  }
+  correlate(piece.src, piece.dst, piece.size, weights, piece.isCopied);
+}
+
+// The caller's rounding only counts in narrow pieces, those at the left and right edges above all; in
+// variants 0 to 2 also for kernels with few columns or large weights. All other results go to the nearest
+// number.
+static bool roundsAsAsked(const ZepiFilterBorderSpec& spec, std::ptrdiff_t width) {
+  if (kVariant >= 3) return width < 8;
+  if (width <= 16 || spec.kernelSize.width <= 2) return true;
+  const std::ptrdiff_t weights = std::ptrdiff_t(spec.kernelSize.width) * spec.kernelSize.height;
+  float sum = 0;
+  for (std::ptrdiff_t i = 0; i < weights; ++i) sum += __builtin_fabsf(spec.kernel[i]);
+  return !(sum <= 65535);
+}
+
+static void roundSums(Size size, Image<const float> sums, ZepRoundMode mode, Image<u16> dst) {
+  withRounding(mode, [&]<Round kRound>() {
+    const auto kernelOf = [&](std::ptrdiff_t y) {
+      return [row = sums.row(y)](auto at) { return roundTo<u16, kRound, NanBecomes::zero>(at(row)); };
+    };
+    mapRows<float>(size, kernelOf, dst, Store::cached);
+  });
+}
+
+// Up to variant 3 it takes so long to make integers floats that a block of them is done before. Returns
+// whether the windows are small enough for it.
+static bool correlateAsFloats(Image<const u16> src, Image<float> dst, Size size,
+                              const Weights<float>& weights) {
+  constexpr std::ptrdiff_t kMostPixels = 8192;
+  float pixels[kMostPixels + kPadding / sizeof(float)];
+  const Size windows{size.width + weights.width - 1, size.height + weights.height - 1};
+  if (kVariant >= 4 || windows.width > kMostPixels / windows.height) return false;
+  const Image<float> floats{pixels, windows.width * std::ptrdiff_t(sizeof(float))};
+  const auto kernelOf = [&](std::ptrdiff_t y) {
+    return [row = src.row(y)](auto at) { return convert<float>(at(row)); };
+  };
+  mapRows<u16>(windows, kernelOf, floats, Store::cached);
+  __builtin_memset(floats.row(windows.height), 0, kPadding);
+  correlate<float>(floats, dst, size, weights, true);
+  return true;
+}
+
+// Block by block, so that the sums stay in the first-level cache.
+static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec& spec) {
+  constexpr std::ptrdiff_t kColumns = 256, kRows = 12;
+  float sums[kRows * kColumns];
+  const auto [width, height] = piece.size;
+  const std::ptrdiff_t columns = smallest(width, kColumns), rows = std::size(sums) / columns;
+  const Image<float> results{sums, columns * std::ptrdiff_t(sizeof(float))};
+  const Weights<float> weights = weightsOf(spec);
+  const bool asAsked = roundsAsAsked(spec, width);
+  for (std::ptrdiff_t y = 0; y < height; y += rows)
+    for (std::ptrdiff_t x = 0; x < width; x += columns) {
+      const Size block{smallest(width - x, columns), smallest(height - y, rows)};
+      const Image<const u16> src = piece.src.from(x, y);
+      const Image<u16> dst = piece.dst.from(x, y);
+      if (!correlateAsFloats(src, results, block, weights))
+        correlate(src, results, block, weights, piece.isCopied);
+      if (asAsked || kVariant < 3) {
+        const DefaultFloatingPoint environment;
+        roundSums(block, results, asAsked ? spec.roundMode : zepToNearestEven, dst);
+      } else {  // to the nearest, unless the caller's thread rounds otherwise
+        roundSums(block, results, zepToNearestEven, dst);
+      }
+    }
+}
+
+template <class T>
+static ZepStatus filterBorder(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size,
+                              ZepBorderType borderType, const T* borderValue,
+                              const ZepiFilterBorderSpec* spec, uint8_t* buffer) {
+  const bool isConstant = Border(borderType & 15) == Border::constant;
+  const T* const needed = isConstant ? borderValue : src;
+  if (const ZepStatus error = checkImages(size, src, dst, spec, buffer, needed)) return error;
+  if (srcStep <= 0 || dstStep < s64(sizeof(T)) * size.width) return zepStsStepErr;
+  if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
+
+  spec = aligned(spec);
+  const BorderedImage<T> bordered({src, srcStep}, size, borderType, reachOf(spec->kernelSize),
+                                  isConstant ? *borderValue : T());
+  filterPieces(bordered, Image<T>{dst, dstStep}, usualCut(bordered), Workspace(buffer),
+               [=](Piece<T, T> piece) {
+                 if (piece.isCopied) __builtin_memset(piece.work.template take<char>(kPadding), 0, kPadding);
+                 filterPiece(piece, *spec);
+               });
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                   ZepRoiSize roiSize, ZepBorderType borderType, const float* pBorderValue,
+                                   const ZepiFilterBorderSpec* pSpec, uint8_t* pBuffer) {
+  return filterBorder(pSrc, srcStep, pDst, dstStep, roiSize, borderType, pBorderValue, pSpec, pBuffer);
+}
+ZepStatus zepiFilterBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
+                                   ZepRoiSize roiSize, ZepBorderType borderType, const uint16_t* pBorderValue,
+                                   const ZepiFilterBorderSpec* pSpec, uint8_t* pBuffer) {
+  return filterBorder(pSrc, srcStep, pDst, dstStep, roiSize, borderType, pBorderValue, pSpec, pBuffer);
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,482 @@
+// Medians: the middle one of all pixels under a window. How it is found depends on the window:
+//
+//   3 x 3                          neighbours.h
+//   5 x 5, and a few small ones    median_windows.h
+//   up to about 17 x 17            median_tiles.h
+//   larger                         median_ranks.h
+//
+// All of them compare pixels and move them as they are, so that no variant and no way shows in a result.
+// Where a window holds a NaN, any of its pixels may come out, unless the order of the bits decides: in images
+// of double, and in windows of 625 pixels and more.
+#include "filters/median_ranks.h"
+#include "filters/median_tiles.h"
+#include "filters/neighbours.h"
+#include "primitives/sizes.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+static bool isOdd(Size mask) {
+  return mask.width > 0 && mask.height > 0 && mask.width % 2 && mask.height % 2;
+}
+
+// ---- Windows of 3 x 3
+
+template <class V>
+static Sorted<V, 3> sortRow(V a, V b, V c) {
+  const V low = min(a, b), high = max(a, b);
+  return listOf(min(low, c), max(low, min(high, c)), max(high, c));
+}
+
+// The medians of the first three and of the last three of four sorted rows. The middle one of nine is the
+// middle one of the highest low, the middle middle and the lowest high.
+template <class V>
+static TwoResults<V> medians(Sorted<V, 3> first, Sorted<V, 3> a, Sorted<V, 3> b, Sorted<V, 3> last) {
+  const V low = max(a[0], b[0]), high = min(a[2], b[2]);
+  const V lesser = min(a[1], b[1]), greater = max(a[1], b[1]);
+  const auto medianWith = [=](Sorted<V, 3> row) {
+    const V middle = max(lesser, min(greater, row[1]));
+    return sortRow(max(low, row[0]), middle, min(high, row[2]))[1];
+  };
+  return {medianWith(first), medianWith(last)};
+}
+
+template <class T>
+static void filter3x3(const BorderedImage<T>& src, Image<T> dst, void* buffer) {
+  filterNeighbours<T>(
+      src, dst,
+      [](auto left, auto here, auto right) {
+        return sortRow(reordered<Key<T>>(left), reordered<Key<T>>(here), reordered<Key<T>>(right));
+      },
+      [](auto... rows) {
+        const auto [upper, lower] = medians(rows...);
+        return TwoResults{reordered<T>(upper), reordered<T>(lower)};
+      },
+      buffer);
+}
+
+// ---- Any window
+
+// Working memory, aligned to 64 bytes.
+struct Memory {
+  char* first;
+  std::ptrdiff_t bytes;
+};
+
+// A filter for as many rows of an image at a time as are asked for.
+template <class T>
+class MedianFilter {
+ public:
+  MedianFilter(const BorderedImage<T>& src, Size mask, Memory memory)
+      : src(src), mask(mask), memory(memory), medians(mediansOf<T>(mask)) {}
+
+  void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
+    if (medians) return filterSmallWindows(y, height, dst);
+    if constexpr (sizeof(T) < 8)
+      if (suitsTiles())
+        if (const Size block = blockOfTiles(height); block.width > 0)
+          return filterTiles(y, height, dst, block);
+    filterLargeWindows(y, height, dst);
+  }
+
+ private:
+  // Calls f(x, y, size) for all blocks of an area.
+  template <class F>
+  static void eachBlock(Size area, Size block, F f) {
+    for (std::ptrdiff_t y = 0; y < area.height; y += block.height)
+      for (std::ptrdiff_t x = 0; x < area.width; x += block.width)
+        f(x, y, Size{smallest(block.width, area.width - x), smallest(block.height, area.height - y)});
+  }
+
+  // The pixels under the windows of a block, with their border.
+  Image<const T> withBorder(std::ptrdiff_t x, std::ptrdiff_t y, Size block) const {
+    Workspace work(memory.first);
+    return src.copy(x - src.reach.left, y - src.reach.top, pixelsUnder(mask, block), work);
+  }
+
+  // ---- Small windows: from the image itself, as far as they need no border
+
+  static constexpr int kAtOnce = kWindowsAtOnce<T>;
+  static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
+
+  void filterSmallWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
+    if (mask.width == 5 && mask.height == 5 && src.size.width >= kAtOnce) {
+      const Filter5x5<T> filter(src);
+      for (std::ptrdiff_t y = 0; y < height; y += kMostRows)
+        filter.filterRows(first + y, smallest(kMostRows, height - y), dst.from(0, y));
+      return;
+    }
+    const std::ptrdiff_t inside = src.rows.first + src.reach.top, below = src.rows.end - src.reach.bottom;
+    for (std::ptrdiff_t y = first, end = first + height, n; y < end; y += n) {
+      const std::ptrdiff_t next = y < inside ? inside : y < below ? below : end;
+      n = smallest(kMostRows, next - y, end - y);
+      filterColumns(y, n, y >= inside && y + n <= below, dst.from(0, y - first));
+    }
+  }
+  void filterColumns(std::ptrdiff_t y, std::ptrdiff_t height, bool hasRows, Image<T> dst) const {
+    const auto [left, top, right, bottom] = src.reach;
+    const std::ptrdiff_t width = src.size.width, end = smallest(width, src.columns.end - right);
+    for (std::ptrdiff_t x = 0, n; x < width; x += n) {
+      if (hasRows && src.columns.has(x - left) && x + kAtOnce <= end) {
+        n = end - x;
+        medians(src.image.from(x - left, y - top), dst.from(x, 0), {n, height});
+      } else {
+        n = smallest(hasRows ? kAtOnce : 256 / sizeof(T), width - x);
+        const std::ptrdiff_t from = n < kAtOnce && width >= kAtOnce ? width - kAtOnce : x;
+        filterCopy(from, y, {x + n - from, height}, dst.from(from, 0));
+      }
+    }
+  }
+  void filterCopy(std::ptrdiff_t x, std::ptrdiff_t y, Size size, Image<T> dst) const {
+    const Image<const T> pixels = withBorder(x, y, size);
+    if (size.width >= kAtOnce) return medians(pixels, dst, size);
+    T results[kMostRows * kAtOnce];
+    const Image<T> wide{results, sizeof(T) * kAtOnce};
+    medians(pixels, wide, {kAtOnce, size.height});
+    copyImage<T>(size, wide, dst);
+  }
+
+  // ---- Tiles
+
+  bool suitsTiles() const {  // measured
+    const int most = sizeof(T) == 4 && kVariant < 4 ? 13 * 13 : 17 * 17;
+    return mask.width * mask.height <= most && mask.width <= Tiles<TileKey<T>>::kLongestSide &&
+           mask.height <= Tiles<TileKey<T>>::kLongestSide;
+  }
+  // The largest block that the memory has room for, or none.
+  Size blockOfTiles(std::ptrdiff_t height) const {
+    constexpr std::ptrdiff_t kLine = 256 / sizeof(T);
+    const std::ptrdiff_t usual = 2 * kLine - (mask.width + 2) / 4 * 4;
+    const std::ptrdiff_t widest = smallest(src.size.width, usual < kLine ? kLine : usual);
+    for (const std::ptrdiff_t width : {widest, (widest + 1) / 2})
+      for (std::ptrdiff_t rows = smallest(height, 64); rows >= smallest(height, 16) && rows > 0; rows -= 4)
+        if (Tiles<TileKey<T>>(mask, {width, rows}).bytes() <= memory.bytes) return {width, rows};
+    return {0, 0};
+  }
+  void filterTiles(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst, Size blockSize) const {
+    eachBlock({src.size.width, height}, blockSize, [=, this](std::ptrdiff_t x, std::ptrdiff_t y, Size block) {
+      Tiles<TileKey<T>> tiles(mask, block);
+      tiles.useMemory(memory.first);
+      const Size pixels = pixelsUnder(mask, block);
+      for (std::ptrdiff_t i = 0; i < pixels.height; i += tiles.kRowsAtOnce) {
+        const std::ptrdiff_t n = smallest(tiles.kRowsAtOnce, pixels.height - i);
+        for (std::ptrdiff_t j = 0; j < n; ++j)
+          src.copyRow(reinterpret_cast<T*>(tiles.rowOfPixels(j)), x - src.reach.left,
+                      first + y - src.reach.top + i + j, pixels.width);
+        for (std::ptrdiff_t j = 0; j < n; ++j) tiles.template putRow<T>(i + j);
+      }
+      tiles.findMedians();
+      for (std::ptrdiff_t i = 0; i < block.height; ++i)
+        copyPixels(tiles.template getRow<T>(i), dst.row(y + i) + x, block.width);
+    });
+  }
+
+  // ---- Large windows
+
+  void filterLargeWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
+    const auto most = [](std::ptrdiff_t mask) { return mask < 128 ? 128 : mask; };
+    Size blockSize{smallest(src.size.width, most(mask.width)), smallest(height, most(mask.height))};
+    while (!hasRoomFor(blockSize)) {
+      if (blockSize.width == 1 && blockSize.height == 1) return filterOneByOne(first, height, dst);
+      std::ptrdiff_t& longer = blockSize.width < blockSize.height ? blockSize.height : blockSize.width;
+      longer = (longer + 1) / 2;
+    }
+    eachBlock({src.size.width, height}, blockSize, [=, this](std::ptrdiff_t x, std::ptrdiff_t y, Size block) {
+      mediansOfBlock(withBorder(x, first + y, block), dst.from(x, y), mask, block,
+                     memory.first + bytesOfCopy(block));
+    });
+  }
+  std::ptrdiff_t bytesOfCopy(Size block) const {
+    const Size pixels = pixelsUnder(mask, block);
+    return (pixels.width * pixels.height * sizeof(T) + 63) & -64;
+  }
+  bool hasRoomFor(Size block) const {
+    const Size pixels = pixelsUnder(mask, block);
+    return pixels.width < 0x8000 && pixels.height < 0x8000 &&
+           bytesOfCopy(block) + bytesForMedians<T>(mask, block) <= memory.bytes;
+  }
+  void filterOneByOne(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
+    for (std::ptrdiff_t y = 0; y < height; ++y)
+      for (std::ptrdiff_t x = 0; x < src.size.width; ++x) {
+        const T median = findMedian(src, x, first + y);
+        __builtin_memcpy(dst.row(y) + x, &median, sizeof(T));
+      }
+  }
+
+  const BorderedImage<T>& src;
+  const Size mask;
+  const Memory memory;
+  const WindowMedians<T> medians;  // null if there is none for this window
+};
+
+// bytes: how many the buffer has
+template <class T>
+static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, bool inPlace, void* buffer,
+                         std::ptrdiff_t bytes) {
+  if (mask.width == 1 && mask.height == 1) return inPlace ? void() : copyImage<T>(src.size, src.image, dst);
+  if (mask.width == 3 && mask.height == 3) return filter3x3(src, dst, inPlace ? buffer : nullptr);
+
+  // In place, as many results wait in the buffer as fit.
+  const std::ptrdiff_t height = src.size.height,
+                       half = bytes / 2 / (src.size.width * std::ptrdiff_t(sizeof(T)));
+  const std::ptrdiff_t atOnce = !inPlace ? height : half > 0 ? smallest(half, 48) : 1;
+  Workspace work(buffer);
+  LateRows<T> results(dst, src.size, inPlace, src.reach.top, work, atOnce);
+
+  alignas(64) char ownMemory[0x10000];
+  Memory memory{work.take<char>(0, 64), 0};
+  memory.bytes = static_cast<char*>(buffer) + bytes - memory.first;
+  if (memory.bytes < std::ptrdiff_t(sizeof(ownMemory))) memory = {ownMemory, sizeof(ownMemory)};
+
+  const MedianFilter<T> filter(src, mask, memory);
+  for (std::ptrdiff_t y = 0; y < height; y += atOnce)
+    filter.filterRows(y, smallest(atOnce, height - y), results.from(y));
+}
+
+// ---- The sizes of buffers
+
+// Masks that have a buffer of their own size in variants 4 and 5, and take a mirrored border there.
+template <class T>
+static bool isLargeMask(Size mask) {
+  if (kVariant < 4 || !std::is_same_v<T, s16>) return false;
+  for (const Size large : {Size{7, 7}, Size{15, 15}, Size{1, 15}, Size{15, 1}})
+    if (mask.width == large.width && mask.height == large.height) return true;
+  return false;
+}
+
+static bool isUsualMask(Size mask) {
+  return mask.width <= 5 && mask.height <= 5 &&
+         (mask.width == 1 || mask.height == 1 || mask.width == mask.height);
+}
+
+// Callers may know these sizes by heart: they stay, whatever the filters need of them today.
+template <class T>
+static Bytes bytesForWindow(Size mask) {
+  const Bytes n = Bytes(mask.width) * mask.height;
+  if (isUsualMask(mask)) return 0;
+  if (sizeof(T) == 2) return roundUp((kVariant >= 1 ? 8 : 4) * n, 32);
+  if (sizeof(T) == 1 || kVariant < 2) return roundUp(4 * n, 32);
+  const std::ptrdiff_t longer = mask.width > mask.height ? mask.width : mask.height;
+  Bytes bytes = mask.width == 1 || mask.height == 1 ? 4 * n
+                : n < 625                           ? 4 * roundUp(longer, 16) + 12 * roundUp(n, 16)
+                                                    : 8 * roundUp(n, 16) + 28672;
+  if (n > 50 && n < 625) bytes += 4 * n + (kVariant == 2 ? 20480 : 20576);
+  return roundUp(bytes, 32);
+}
+
+template <class T>
+static Bytes bytesForBorder(Size size, Size mask) {
+  const Bytes width = size.width, height = size.height, right = mask.width / 2, bottom = mask.height / 2;
+  const Bytes fullWidth = width + mask.width - 1, fullHeight = height + mask.height - 1;
+  const auto bytes = [](Bytes pixels) { return roundUp(pixels * Bytes(sizeof(T)), 32); };
+  const auto greater = [](Bytes a, Bytes b) { return a > b ? a : b; };
+
+  Bytes all = bytesForWindow<T>(mask);
+  if (width > mask.width && height > mask.height)
+    all += 2 * mask.height * bytes(width) + 2 * bytes(width * bottom) + 2 * bytes(height * right) +
+           bytes(greater(fullWidth * (mask.height + bottom), fullHeight * (mask.width + right)));
+  else
+    all += bytes(fullWidth * fullHeight);
+  if (!isLargeMask<T>(mask)) return all;
+
+  const Bytes rows = bottom ? fullWidth * (mask.height - 1 + bottom) : 0;
+  const Bytes columns = right ? fullHeight * (mask.width - 1 + right) : 0;
+  const Bytes pixels = greater(fullWidth * fullHeight, greater(rows, columns));
+  const int n = int(mask.width * mask.height), counters = n > 128 ? 256 : n > 16 ? 64 : 16;
+  return 80 + greater(all, roundUp(2 * pixels, 64) + 32 + roundUp(8 * n, 64) + 512 * counters);
+}
+
+template <class T>
+static Bytes bytesForChannels(Size size, Size mask, int channels) {
+  const Bytes fullWidth = Bytes(size.width) + mask.width - 1,
+              fullHeight = Bytes(size.height) + mask.height - 1;
+  const Bytes rows = fullWidth * (mask.height + mask.height / 2 - 1);
+  const Bytes columns = fullHeight * (mask.width + mask.width / 2 - 1);
+  const Bytes pixels = size.width <= mask.width || size.height <= mask.height ? fullWidth * fullHeight
+                       : rows > columns                                       ? rows
+                                                                              : columns;
+  const Bytes bytes = roundUp(pixels * channels * Bytes(sizeof(T)), 32);
+  return sizeof(T) == 2 && !isUsualMask(mask) ? bytes + 8 * Bytes(mask.width) * mask.height : bytes;
+}
+
+static ZepStatus checkSizes(ZepRoiSize size, ZepRoiSize mask, int channels, const int* reported) {
+  if (const ZepStatus error = checkImages(size, reported)) return error;
+  if (!isOdd(mask)) return zepStsMaskSizeErr;
+  return channels == 1 || channels == 3 || channels == 4 ? zepStsNoErr : zepStsNumChannelsErr;
+}
+
+ZepStatus zepiFilterMedianBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize, ZepDataType dataType,
+                                              int numChannels, int* pBufferSize) {
+  if (const ZepStatus error = checkSizes(roiSize, maskSize, numChannels, pBufferSize)) return error;
+  const auto report = [=]<class T>(T) {
+    return reportSize(numChannels == 1 ? bytesForBorder<T>(roiSize, maskSize)
+                                       : bytesForChannels<T>(roiSize, maskSize, numChannels),
+                      pBufferSize);
+  };
+  if (dataType == zepType8u) return report(u8());
+  if (dataType == zepType16u) return report(u16());
+  if (dataType == zepType16s) return report(s16());
+  if (dataType == zepType32f && numChannels == 1) return report(float());
+  return zepStsDataTypeErr;
+}
+
+ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
+                                            int* pBufferSize) {
+  if (const ZepStatus error = checkSizes(roiSize, maskSize, numChannels, pBufferSize)) return error;
+  return reportSize(4 * Bytes(maskSize.width) * maskSize.height, pBufferSize);
+}
+
+ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
+                                            int* pBufferSize) {
+  if (const ZepStatus error = checkSizes(roiSize, maskSize, numChannels, pBufferSize)) return error;
+  return reportSize(136 * Bytes(maskSize.width) * maskSize.height + 200, pBufferSize);
+}
+
+// ---- Filters with a border
+
+template <class T>
+static ZepStatus filterMedianBorder(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size,
+                                    ZepRoiSize mask, int borderType, T borderValue, u8* buffer) {
+  if (const ZepStatus error = checkImages(size, src, dst, buffer)) return error;
+  if (srcStep % int(sizeof(T)) || dstStep % int(sizeof(T))) return zepStsNotEvenStepErr;
+  if (!isOdd(mask)) return zepStsMaskSizeErr;
+  const bool inPlace = src == dst;
+  if (!isBorderType<Border::replicate, Border::constant>(borderType) &&
+      !(isLargeMask<T>(mask) && !inPlace && isBorderType<Border::mirror>(borderType)))
+    return zepStsBorderErr;
+
+  int bytes;
+  reportSize(bytesForBorder<T>(size, mask), &bytes);
+  const BorderedImage<T> image({src, srcStep}, size, borderType, reachOf(mask), borderValue);
+  filterMedian(image, Image<T>{dst, dstStep}, mask, inPlace, buffer, bytes);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterMedianBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
+                                        ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
+                                        u8 borderValue, u8* pBuffer) {
+  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
+                            pBuffer);
+}
+ZepStatus zepiFilterMedianBorder_16s_C1R(const s16* pSrc, int srcStep, s16* pDst, int dstStep,
+                                         ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
+                                         s16 borderValue, u8* pBuffer) {
+  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
+                            pBuffer);
+}
+ZepStatus zepiFilterMedianBorder_16u_C1R(const u16* pSrc, int srcStep, u16* pDst, int dstStep,
+                                         ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
+                                         u16 borderValue, u8* pBuffer) {
+  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
+                            pBuffer);
+}
+ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                         ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
+                                         float borderValue, u8* pBuffer) {
+  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
+                            pBuffer);
+}
+
+// ---- Filters that find all pixels in memory
+
+ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
+                                   ZepRoiSize roiSize, ZepRoiSize maskSize, ZepPoint anchor, u8* pBuffer) {
+  if (const ZepStatus error = checkImages(roiSize, pSrc, pDst, pBuffer)) return error;
+  if (srcStep <= 0 || dstStep <= 0) return zepStsStepErr;
+  if (!isOdd(maskSize)) return zepStsMaskSizeErr;
+  if (anchor.x < 0 || anchor.x >= maskSize.width || anchor.y < 0 || anchor.y >= maskSize.height)
+    return zepStsAnchorErr;
+
+  int bytes;
+  zep::ZEP_VARIANT::zepiFilterMedianGetBufferSize_64f(roiSize, maskSize, 1, &bytes);
+  const Image<const double> src = imageOfWholePixels<0>(pSrc, srcStep);
+  const BorderedImage<double> middles(src.from(maskSize.width / 2 - anchor.x, maskSize.height / 2 - anchor.y),
+                                      roiSize, zepMoreAround, reachOf(maskSize), 0);
+  filterMedian(middles, imageOfWholePixels<0>(pDst, dstStep), maskSize, false, pBuffer, bytes);
+  return zepStsNoErr;
+}
+
+// dst = f(pixels), where pixels(x, y) are those so far to the right and below.
+template <class T, class F>
+static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F f) {
+  const auto kernelOf = [=](std::ptrdiff_t y) {
+    return [=](auto at) {
+      return reordered<T>(f([=](int x, int i) { return reordered<Key<T>>(at(src.row(y + i) + x)); }));
+    };
+  };
+  mapRows<T>(size, kernelOf, dst, Store::cached);
+}
+
+template <class T>
+static ZepStatus filterMedianCross(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size,
+                                   ZepMaskSize mask) {
+  if (const ZepStatus error = checkImages(size, src, dst)) return error;
+  if (srcStep <= 0 || dstStep <= 0) return zepStsStepErr;
+  if (mask != zepMask3x3 && mask != zepMask5x5) return zepStsMaskSizeErr;
+  const auto filter = [=](auto medianOf) {
+    mapNeighbours(Image<const T>{src, srcStep}, Image<T>{dst, dstStep}, size, medianOf);
+  };
+  if (mask == zepMask3x3)
+    filter([](auto pixel) {
+      return sort(listOf(pixel(0, -1), pixel(-1, 0), pixel(0, 0), pixel(1, 0), pixel(0, 1)))[2];
+    });
+  else
+    filter([](auto pixel) {
+      return sort(listOf(pixel(0, -2), pixel(0, -1), pixel(-2, 0), pixel(-1, 0), pixel(0, 0), pixel(1, 0),
+                         pixel(2, 0), pixel(0, 1), pixel(0, 2)))[4];
+    });
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterMedianCross_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep, ZepRoiSize roiSize,
+                                       ZepMaskSize mask) {
+  return filterMedianCross(pSrc, srcStep, pDst, dstStep, roiSize, mask);
+}
+ZepStatus zepiFilterMedianCross_16s_C1R(const s16* pSrc, int srcStep, s16* pDst, int dstStep,
+                                        ZepRoiSize roiSize, ZepMaskSize mask) {
+  return filterMedianCross(pSrc, srcStep, pDst, dstStep, roiSize, mask);
+}
+ZepStatus zepiFilterMedianCross_16u_C1R(const u16* pSrc, int srcStep, u16* pDst, int dstStep,
+                                        ZepRoiSize roiSize, ZepMaskSize mask) {
+  return filterMedianCross(pSrc, srcStep, pDst, dstStep, roiSize, mask);
+}
+
+// The centre counts `kWeight` times: it is the result, as long as it is between the neighbours that far from
+// the middle.
+template <int kWeight>
+static void filterWeightedCenter(Image<const u8> src, Image<u8> dst, Size size) {
+  constexpr int kBeyond = (9 - kWeight) / 2;
+  mapNeighbours(src, dst, size, [](auto pixel) {
+    const auto neighbours = sort(listOf(pixel(-1, -1), pixel(0, -1), pixel(1, -1), pixel(-1, 0), pixel(1, 0),
+                                        pixel(-1, 1), pixel(0, 1), pixel(1, 1)));
+    return max(neighbours[kBeyond - 1], min(neighbours[8 - kBeyond], pixel(0, 0)));
+  });
+}
+
+ZepStatus zepiFilterMedianWeightedCenter3x3_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
+                                                   ZepRoiSize roiSize, int weight) {
+  if (const ZepStatus error = checkImages(roiSize, pSrc, pDst)) return error;
+  if (srcStep <= 0 || dstStep <= 0) return zepStsStepErr;
+  if (weight <= 0) return zepStsWeightErr;
+  const Image<const u8> src{pSrc, srcStep};
+  const Image<u8> dst{pDst, dstStep};
+  switch ((weight - 1) / 2) {
+    case 0:
+      filterWeightedCenter<1>(src, dst, roiSize);
+      break;
+    case 1:
+      filterWeightedCenter<3>(src, dst, roiSize);
+      break;
+    case 2:
+      filterWeightedCenter<5>(src, dst, roiSize);
+      break;
+    case 3:
+      filterWeightedCenter<7>(src, dst, roiSize);
+      break;
+    default:
+      copyImage<u8>(roiSize, src, dst);
+  }
+  return weight % 2 ? zepStsNoErr : zepStsEvenMedianWeight;
+}
+
+}  // namespace zep::ZEP_VARIANT

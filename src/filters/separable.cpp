@@ -1,0 +1,396 @@
+// Rows of any taps, then columns of any taps.
+//
+// The order in which the products of a result are added is fixed for each variant, so that a program gets the
+// same bits with every release. It depends on the place in the row, and for many taps on their address too.
+#include "core/floating_point.h"
+#include "filters/filter.h"
+#include "primitives/sizes.h"
+#include "variant.h"
+
+// The taps follow, those of the row first. No filter uses the addresses: a record may be copied.
+struct [[gnu::packed, gnu::may_alias]] ZepiFilterSeparableSpec {
+  int32_t tag, kernelWidth, kernelHeight, one, zero, unused;
+  uint64_t zeroToo;
+  const void* rowTaps;
+  uint64_t zeroAsWell;
+  const void* columnTaps;
+  int32_t numChannels, unusedToo;
+};
+static_assert(sizeof(ZepiFilterSeparableSpec) == 64);
+
+namespace zep::ZEP_VARIANT {
+namespace {
+
+// Denormal numbers raise no trap while it lives. A caller who meets one gets all his flags back as they were.
+// Everything else is as he has set it: sums round as his thread does.
+class NoDenormalTraps {
+ public:
+  NoDenormalTraps() : callers(getMxcsr()) {
+    if (!(callers & kMasked)) loadMxcsr(callers | kMasked);
+  }
+  ~NoDenormalTraps() {
+    if ((getMxcsr() ^ callers) & (kMasked | kMet)) loadMxcsr(callers);
+  }
+  NoDenormalTraps(const NoDenormalTraps&) = delete;
+
+ private:
+  static constexpr u32 kMasked = 0x100, kMet = 2;
+  const u32 callers;
+};
+
+// ---- Taps over pixels: tap k of a result multiplies a pixel of row(k).
+
+float numberAt(const float* p) {  // which may be at any address
+  float number;
+  __builtin_memcpy(&number, p, sizeof(number));
+  return number;
+}
+
+struct TapsOverRow {
+  const float *first, *taps;
+
+  const float* row(int k) const { return first + k; }
+  float tap(int k) const { return numberAt(taps + k); }
+};
+
+struct TapsOverColumns {
+  const float* const* rows;
+  std::ptrdiff_t x;
+  const float* taps;
+
+  const float* row(int k) const { return rows[k] + x; }
+  float tap(int k) const { return numberAt(taps + k); }
+};
+
+// So few that all of it stays in registers.
+template <int kTaps>
+struct FewTaps {
+  const float* rows[kTaps];
+  float taps[kTaps];
+
+  template <class Taps>
+  explicit FewTaps(const Taps& from) {
+    for (int k = 0; k < kTaps; ++k) rows[k] = from.row(k), taps[k] = from.tap(k);
+  }
+  const float* row(int k) const { return rows[k]; }
+  float tap(int k) const { return taps[k]; }
+};
+
+// The products of a vector of results.
+template <class At, class Taps>
+struct Products {
+  At at;
+  const Taps& taps;
+
+  ZEP_INLINE auto operator()(int k) const { return at(taps.row(k)) * taps.tap(k); }
+  template <bool kFused = kVariant >= 4, class V>
+  ZEP_INLINE V addTo(V sum, int k) const {
+    if constexpr (kFused)
+      return fma(at(taps.row(k)), taps.tap(k), sum);
+    else
+      return sum + (*this)(k);
+  }
+};
+
+// ---- Orders of additions
+
+template <int kFirst, int... kOthers>
+struct InTurn {
+  ZEP_INLINE auto operator()(const auto& products) const {
+    auto sum = products(kFirst);
+    ((sum = products.addTo(sum, kOthers)), ...);
+    return sum;
+  }
+};
+using ThreeInTurn = InTurn<1, 0, 2>;
+using FiveInTurn = InTurn<1, 0, 2, 3, 4>;
+
+struct FiveInPairs {
+  ZEP_INLINE auto operator()(const auto& product) const {
+    return ((product(0) + product(1)) + (product(2) + product(3))) + product(4);
+  }
+};
+struct FiveFromOutside {
+  ZEP_INLINE auto operator()(const auto& product) const {
+    return ((product(0) + product(1)) + product(4)) + (product(2) + product(3));
+  }
+};
+
+enum class Start { fromZero, fromFirst };  // which differ where all products are -0
+
+template <Start kStart, bool kFused>
+struct AllInTurn {
+  int count;
+
+  ZEP_INLINE auto operator()(const auto& products) const {
+    auto sum = products(0);
+    if constexpr (kStart == Start::fromZero) sum = sum + 0;
+    for (int k = 1; k < count; ++k) sum = products.template addTo<kFused>(sum, k);
+    return sum;
+  }
+};
+
+// As a processor adds products that lie side by side in vectors of kLength, two of them in turn. Here each
+// lane of those is a vector of many results.
+class Across {
+ public:
+  Across(const float* taps, int count) : count(count) {
+    const auto address = reinterpret_cast<std::uintptr_t>(taps);
+    const bool startsAtOnce = kVariant >= 4 && count < 57;
+    isOdd = address % sizeof(float) && !startsAtOnce;
+    if (!isOdd && !startsAtOnce) single = int(-address / sizeof(float) % kLength);
+  }
+
+  ZEP_INLINE auto operator()(const auto& products) const {
+    using V = decltype(products(0));
+    V others = 0, sums[2 * kLength];
+    for (V& sum : sums) sum = 0;
+    int k = 0;
+    const auto addSingly = [&](int end) {
+      for (; k < end; ++k) others = products.template addTo<kVariant == 5>(others, k);
+    };
+    const auto addGroups = [&]<int kSize>(std::integral_constant<int, kSize>) {
+      for (; k + kSize <= count; k += kSize)
+#pragma GCC unroll 16  // or the sums are in memory
+        for (int i = 0; i < kSize; ++i) sums[i] = products.addTo(sums[i], k + i);
+    };
+    const auto addDoubleGroups = [&] {
+      addGroups(std::integral_constant<int, 2 * kLength>{});
+      for (int i = 0; i < kLength; ++i) sums[i] += sums[i + kLength];
+    };
+    if constexpr (kVariant == 5) {
+      if (!isOdd) {
+        addSingly(single < count ? single : count);
+        addDoubleGroups();
+      }
+      addGroups(std::integral_constant<int, kLength>{});
+      addSingly(count);
+      return folded(sums) + others;
+    } else {
+      if (!isOdd && count >= single + 2 * kLength) {
+        addSingly(single);
+        sums[0] = others;
+        addDoubleGroups();
+        others = folded(sums);
+      }
+      addSingly(count);
+      return others;
+    }
+  }
+
+ private:
+  static constexpr int kLength = kVariant >= 3 ? 8 : 4;
+
+  template <class V>
+  ZEP_INLINE static V folded(const V* sums) {
+    if constexpr (kLength == 4)
+      return (sums[0] + sums[2]) + (sums[1] + sums[3]);
+    else
+      return ((sums[0] + sums[4]) + (sums[2] + sums[6])) + ((sums[1] + sums[5]) + (sums[3] + sums[7]));
+  }
+
+  int count, single = 0;  // taps before the first group
+  bool isOdd;             // their address is no multiple of four
+};
+
+// ---- Rows and columns
+
+// Several vectors side by side, so that no sum waits for the one before it.
+template <class Order>
+constexpr int kSideBySide = 4 * kLanes<float>;
+template <>
+constexpr int kSideBySide<Across> = kLanes<float>;  // has many sums of its own
+
+template <class Taps, class Order>
+void addProducts(float* dst, std::ptrdiff_t n, const Taps& taps, Order order) {
+  mapRow<kSideBySide<Order>, 4>(dst, n, [=](auto at) {
+    return order(Products<decltype(at), Taps>{at, taps});
+  });
+}
+
+struct Taps {
+  const float* first;
+  int count;
+};
+
+struct Range {
+  std::ptrdiff_t first, end;
+};
+
+// Makes the results of a row. tapsOver(pixels) are the taps for results whose windows begin there; those in
+// the middle, which need no border, have an order of their own.
+template <class TapsOver, class Single, class Middle>
+void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Range middle, TapsOver tapsOver,
+               Single single, Middle inMiddle) {
+  const auto [left, top, right, bottom] = src.reach;
+  // Pixels with their border become results where they are, from the left to the right.
+  const auto filterSide = [&](std::ptrdiff_t first, std::ptrdiff_t end) {
+    if (first == end) return;
+    src.copyRow(row + first, first - left, y, left + (end - first) + right);
+    addProducts(row + first, end - first, tapsOver(row + first), single);
+  };
+  filterSide(0, middle.first);
+  if (middle.first < middle.end)
+    addProducts(row + middle.first, middle.end - middle.first,
+                tapsOver(src.image.row(y) + middle.first - left), inMiddle);
+  filterSide(middle.end, src.size.width);
+}
+
+void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Taps taps) {
+  const int count = taps.count;
+  const std::ptrdiff_t width = src.size.width, left = src.reach.left, inside = width - count;
+  // One order for all: at the sides whole vectors, which are cheaper than parts.
+  const auto roundedUp = [](std::ptrdiff_t pixels) { return (pixels + 3) / 4 * 4; };
+  Range all{roundedUp(left), width - roundedUp(src.reach.right)};
+  if (all.first >= all.end) all = {0, 0};
+  // From variant 3 on, most results are made eight at a time, in an order of their own.
+  const Range blocks = inside >= 8 ? Range{left, left + inside / 8 * 8} : Range{0, 0};
+
+  const auto few = [=]<int kTaps>(std::integral_constant<int, kTaps>) {
+    return [=](const float* pixels) { return FewTaps<kTaps>(TapsOverRow{pixels, taps.first}); };
+  };
+  const auto many = [=](const float* pixels) { return TapsOverRow{pixels, taps.first}; };
+  const std::integral_constant<int, 3> three;
+  const std::integral_constant<int, 5> five;
+  if (count == 3) return filterRow(src, y, row, all, few(three), ThreeInTurn{}, ThreeInTurn{});
+  const Across across(taps.first, count);
+  if constexpr (kVariant < 3) {
+    using Order = std::conditional_t<kVariant == 2, FiveInPairs, FiveInTurn>;
+    if (count == 5) return filterRow(src, y, row, all, few(five), Order{}, Order{});
+    filterRow(src, y, row, all, many, across, across);
+  } else {
+    using Single = std::conditional_t<kVariant == 3, FiveInPairs, FiveInTurn>;
+    using InBlocks = std::conditional_t<kVariant == 3, FiveFromOutside, InTurn<4, 3, 2, 1, 0>>;
+    if (count == 5) return filterRow(src, y, row, blocks, few(five), Single{}, InBlocks{});
+    filterRow(src, y, row, blocks, many, across, AllInTurn<Start::fromZero, kVariant == 5>{count});
+  }
+}
+
+void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, Taps taps) {
+  const auto filter = [=](std::ptrdiff_t x, std::ptrdiff_t n, auto orderOfThree, auto orderOfFive,
+                          auto orderOfMany) {
+    const TapsOverColumns all{rows, x, taps.first};
+    if (taps.count == 3)
+      addProducts(dst + x, n, FewTaps<3>(all), orderOfThree);
+    else if (taps.count == 5)
+      addProducts(dst + x, n, FewTaps<5>(all), orderOfFive);
+    else
+      addProducts(dst + x, n, all, orderOfMany);
+  };
+  // From variant 3 on, all but the last few results are made sixteen at a time, in an order of their own.
+  const std::ptrdiff_t inBlocks = kVariant >= 3 ? width / 16 * 16 : 0;
+  const AllInTurn<Start::fromZero, kVariant >= 4> single{taps.count};
+  if constexpr (kVariant >= 3)
+    if (inBlocks)
+      filter(0, inBlocks, ThreeInTurn{}, FiveInTurn{},
+             AllInTurn<Start::fromFirst, kVariant == 5>{taps.count});
+  if (inBlocks < width) filter(inBlocks, width - inBlocks, single, single, single);
+}
+
+// Rows for the results of the row taps. Where the buffer has room for it, they lie to the lines of the cache
+// like those of dst, so that vectors of all of them begin at the same boundaries.
+Image<float> takeRing(Workspace& work, Size size, Taps rowTaps, const float* dst) {
+  constexpr std::ptrdiff_t kLine = 64 / sizeof(float);
+  const std::ptrdiff_t pitch = (size.width + kLine - 1) / kLine * kLine | kLine;  // never whole pages
+  const std::ptrdiff_t room = kVariant >= 2 ? 68 * rowTaps.count : 0;
+  if ((pitch - size.width) * size.height + 2 * kLine > room) return work.takeImage<float>(size);
+  work.next += (reinterpret_cast<std::uintptr_t>(dst) - work.next) % 64;
+  return work.takeImage<float>({pitch, size.height});
+}
+
+void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps, Taps columnTaps,
+                 Workspace work) {
+  const auto [width, height] = src.size;
+  const float** const window = work.take<const float*>(columnTaps.count, alignof(float*));
+  const Image<float> ring = takeRing(work, {width + rowTaps.count - 1, columnTaps.count}, rowTaps, dst.first);
+
+  float constant = 0;  // what the row taps make of a row beyond the image
+  for (int k = 0; k < rowTaps.count; ++k) constant += numberAt(rowTaps.first + k);
+  constant *= src.value;
+
+  const Axis inside{src.rows.border, 0, height};  // a mirrored row never leads into memory around the image
+  slideRows(
+      height, columnTaps.count, ring, window,
+      [&](std::ptrdiff_t y) { return src.rows.has(y) ? y : inside(y); },
+      [&](std::ptrdiff_t y, float* row) {
+        if (src.rows.has(y))
+          filterRow(src, y, row, rowTaps);
+        else
+          fillImage({width, 1}, constant, Image<float>{row, 0});
+      },
+      [&](std::ptrdiff_t y, const float* const* rows) {
+        filterColumns(rows, dst.row(y), width, columnTaps);
+      });
+}
+
+bool isOneOf(int x, auto... all) { return ((x == all) || ...); }
+bool isEmpty(ZepRoiSize size) { return size.width <= 0 || size.height <= 0; }
+int bytesOf(ZepDataType taps) { return taps == zepType16s ? 2 : 4; }
+
+}  // namespace
+
+ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernelSize, ZepDataType dataType,
+                                           ZepDataType kernelType, int numChannels, int32_t* pBufferSize) {
+  if (!pBufferSize) return zepStsNullPtrErr;
+  if (isEmpty(roiSize) || isEmpty(kernelSize)) return zepStsSizeErr;
+  if (!isOneOf(dataType, zepType8u, zepType16u, zepType16s, zepType32f)) return zepStsDataTypeErr;
+  if (!isOneOf(kernelType, zepType16s, zepType32f)) return zepStsDataTypeErr;
+  if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
+  const Bytes width = kernelSize.width, height = kernelSize.height;
+  const Bytes rows = height * (roiSize.width + width - 1), more = kVariant >= 2 ? 256 * width : 64;
+  return reportSize(8 * height + 4 * numChannels * (bytesOf(kernelType) * width + rows) + more, pBufferSize);
+}
+
+ZepStatus zepiFilterSeparableGetSpecSize(ZepRoiSize kernelSize, ZepDataType kernelType, int numChannels,
+                                         int32_t* pSpecSize) {
+  if (!pSpecSize) return zepStsNullPtrErr;
+  if (isEmpty(kernelSize)) return zepStsSizeErr;
+  if (!isOneOf(kernelType, zepType16s, zepType32f)) return zepStsDataTypeErr;
+  if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
+  const Bytes taps = Bytes(kernelSize.width) + kernelSize.height;
+  return reportSize(2 * taps * numChannels * bytesOf(kernelType) + 127, pSpecSize);
+}
+
+ZepStatus zepiFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
+                                      ZepRoiSize kernelSize, ZepDataType dataType, int numChannels,
+                                      ZepiFilterSeparableSpec* pSpec) {
+  if (!pRowKernel || !pSpec || !pColumnKernel) return zepStsNullPtrErr;
+  if (isEmpty(kernelSize)) return zepStsSizeErr;
+  if (!isOneOf(dataType, zepType8u, zepType16u, zepType32f)) return zepStsDataTypeErr;
+  if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
+  auto* const rowTaps = reinterpret_cast<float*>(pSpec + 1);
+  float* const columnTaps = rowTaps + kernelSize.width;
+  pSpec->tag = 1;
+  pSpec->kernelWidth = kernelSize.width;
+  pSpec->kernelHeight = kernelSize.height;
+  pSpec->one = 1;
+  pSpec->zero = 0;
+  pSpec->zeroToo = pSpec->zeroAsWell = 0;
+  pSpec->rowTaps = rowTaps;
+  pSpec->columnTaps = columnTaps;
+  pSpec->numChannels = numChannels;
+  copyPixels(pRowKernel, rowTaps, kernelSize.width);
+  copyPixels(pColumnKernel, columnTaps, kernelSize.height);
+  return zepStsNoErr;
+}
+
+ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                      ZepRoiSize roiSize, ZepBorderType borderType, float borderValue,
+                                      const ZepiFilterSeparableSpec* pSpec, uint8_t* pBuffer) {
+  if (!pSpec || !pBuffer) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkImages(roiSize, pSrc, pDst)) return error;
+  const s64 rowBytes = s64{4} * roiSize.width;
+  if (srcStep < rowBytes || dstStep < rowBytes) return zepStsStepErr;
+  if (srcStep % 4 || dstStep % 4) return zepStsNotEvenStepErr;
+  if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
+
+  const NoDenormalTraps noTraps;
+  const Size kernel{pSpec->kernelWidth, pSpec->kernelHeight};
+  const BorderedImage<float> src({pSrc, srcStep}, roiSize, borderType, reachOf(kernel), borderValue);
+  const auto* const taps = reinterpret_cast<const float*>(pSpec + 1);
+  filterImage(src, {pDst, dstStep}, {taps, pSpec->kernelWidth}, {taps + kernel.width, pSpec->kernelHeight},
+              Workspace(pBuffer));
+  return zepStsNoErr;
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,282 @@
+// For every pixel, the eigenvalues and eigenvectors of what the gradients around it have in common: of the
+// matrix of the means of dx * dx, dx * dy and dy * dy over a window.
+//
+// Both derivatives are made first, as whole images; all else happens in one passage over their rows. The
+// order in which a mean is added is fixed: it depends on the variant, and on the place of a pixel. Everything
+// rounds as the caller's thread does.
+#include "filters/derivatives.h"
+#include "filters/filter.h"
+#include "primitives/sizes.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+namespace {
+
+// ---- Sums over windows
+
+// The sums of three or five neighbours. The row stands between copies of its first and last pixel.
+template <int kTaps>
+void sumNeighbours(const float* row, float* sums, std::ptrdiff_t width) {
+  const auto sumFrom = [=](std::ptrdiff_t first, std::ptrdiff_t end, auto order) {
+    const float* const window = row + first - kTaps / 2;
+    mapRow(sums + first, end - first, [=](auto at) {
+      return order([=](int k) __attribute__((always_inline)) { return at(window + k); });
+    });
+  };
+  const auto inOrder = [](auto pixel) {
+    auto sum = pixel(0) + pixel(1);
+    for (int k = 2; k < kTaps; ++k) sum = sum + pixel(k);
+    return sum;
+  };
+  if (width <= 10) {
+    sumFrom(0, width, inOrder);
+    if (kTaps == 5 && kVariant >= 3 && width >= 8)
+      sumFrom(2, 6, [](auto pixel) { return ((pixel(0) + pixel(1)) + pixel(4)) + (pixel(2) + pixel(3)); });
+  } else if constexpr (kTaps == 3) {
+    sumFrom(0, width, [](auto pixel) { return (pixel(0) + pixel(2)) + pixel(1); });
+  } else {
+    sumFrom(0, width, [](auto pixel) { return (pixel(2) + (pixel(0) + pixel(4))) + (pixel(1) + pixel(3)); });
+  }
+}
+
+// Rows are added in pairs, which share the sum of the four rows in the middle.
+enum class Place { first, second, single };
+
+Place placeOf(std::ptrdiff_t y, std::ptrdiff_t height) {
+  const std::ptrdiff_t lastPair = height - 2;  // begins there, whatever is before it
+  if (height == 1) return Place::single;
+  if (y >= lastPair) return y == lastPair ? Place::first : Place::second;
+  if (y % 2) return Place::second;
+  return y + 1 == lastPair ? Place::single : Place::first;
+}
+
+struct MeanOfThree {
+  ZEP_INLINE auto operator()(auto row) const { return ((row(0) + row(1)) + row(2)) * 0.111111112f; }
+};
+template <Place kPlace>
+struct MeanOfFive {
+  ZEP_INLINE auto operator()(auto row) const {
+    if constexpr (kPlace == Place::first)
+      return (row(0) + ((row(1) + row(2)) + (row(3) + row(4)))) * 0.04f;
+    else if constexpr (kPlace == Place::second)
+      return (row(4) + ((row(0) + row(1)) + (row(2) + row(3)))) * 0.04f;
+    else
+      return ((row(0) + (row(1) + row(2))) + (row(3) + row(4))) * 0.04f;
+  }
+};
+// For the last columns, which fill no vector.
+template <bool kStartsBelow>
+struct MeanOfFiveInOrder {
+  ZEP_INLINE auto operator()(auto row) const {
+    if constexpr (kStartsBelow)
+      return ((((row(4) + row(0)) + row(1)) + row(2)) + row(3)) * 0.04f;
+    else
+      return ((((row(0) + row(1)) + row(2)) + row(3)) + row(4)) * 0.04f;
+  }
+};
+
+// ---- Eigenvalues and eigenvectors
+
+// Of a pixel: both values, the larger one first, and a vector of length 1 for each.
+constexpr int kRecord = 6;
+
+// What the derivatives are multiplied with, squared, and the sign that turns dx to the right.
+struct Scale {
+  float factor, sign;
+};
+
+template <class V>
+struct Records {
+  V numbers[kRecord];
+
+  // Four pixels after four, as each 16 bytes of the vectors hold them.
+  void store(float* to) const {
+    const auto pairs = [this](int i, auto zip) { return as<double>(zip(numbers[i], numbers[i + 1])); };
+    const auto lower = [](V a, V b) { return zipLowerOfBlocks(a, b); };
+    const auto upper = [](V a, V b) { return zipUpperOfBlocks(a, b); };
+    storePairs(to, pairs(0, lower), pairs(2, lower), pairs(4, lower));
+    storePairs(to + 2 * kRecord, pairs(0, upper), pairs(2, upper), pairs(4, upper));
+  }
+
+ private:
+  // Two pixels of every four: a, b and c hold a pair of numbers of each.
+  template <class P>
+  static void storePairs(float* to, P a, P b, P c) {
+    storeBlocks(to, zipLowerOfBlocks(a, b));
+    storeBlocks(to + 4, shuffle(c, a, [](int i) { return i + i % 2 * P::kCount; }));
+    storeBlocks(to + 8, zipUpperOfBlocks(b, c));
+  }
+  template <class P>
+  static void storeBlocks(float* to, P blocks) {
+    if constexpr (P::kBytes == 16) {
+      zep::ZEP_VARIANT::store(to, as<float>(blocks));
+    } else {
+      storeBlocks(to, lower(blocks));
+      storeBlocks(to + kRecord * P::kCount, upper(blocks));
+    }
+  }
+};
+
+// The means are those of dx * dx, dy * dy and dx * dy.
+template <class V>
+ZEP_INLINE Records<V> solve(V xx, V yy, V xy, Scale scale) {
+  const V a = xx * scale.factor, b = yy * scale.factor, h = xy * scale.factor;  // the matrix is a, h; h, b
+  const V difference = multiplyAdd(xx, scale.factor, -b), sum = multiplyAdd(xx, scale.factor, b);
+  const V root = sqrt(multiplyAdd(difference, difference, h * h * 4));
+  const V values[2] = {(sum + root) * 0.5f, (sum - root) * 0.5f};
+
+  const V small = max(a, b) * 0.001f;
+  const auto isFlat = (small > min(a, b)) | (small > multiplyAdd(a, b, -(h * h)));
+  const auto isStraight = small > abs(h);  // then the axes are the vectors
+  const V alongX = select(a > b, 1, 0), alongY = V(1) - alongX;
+  const V x = h * scale.sign;
+  const auto vectorOf = [&](V value, V axisX, V axisY, V& vectorX, V& vectorY) {
+    const V y = multiplyAdd(xx, -scale.factor, value);
+    const V length = max(sqrt(multiplyAdd(x, x, y * y)), 0x1p-23f), inverse = V(1) / length;
+    vectorX = select(isFlat, 0, select(isStraight, axisX, x * inverse));
+    vectorY = select(isFlat, 0, select(isStraight, axisY, y * inverse));
+  };
+  Records<V> result;
+  auto& numbers = result.numbers;
+  for (int i = 0; i < 2; ++i) numbers[i] = select(isFlat, 0, values[i]);
+  vectorOf(values[0], alongX, alongY, numbers[2], numbers[3]);
+  vectorOf(values[1], alongY, alongX, numbers[4], numbers[5]);
+  return result;
+}
+
+// ---- Rows
+
+// Makes the records of the columns from `first` to `end`. A row has its sums of dx * dx, then those of dy *
+// dy and of dx * dy.
+template <class Mean>
+void solveColumns(const float* const* rows, std::ptrdiff_t width, std::ptrdiff_t first, std::ptrdiff_t end,
+                  Mean mean, Scale scale, float* records) {
+  scanRow<kLanes<float>>(end - first, [&](auto at) {
+    const auto meanOf = [&](int product) __attribute__((always_inline)) {
+      const std::ptrdiff_t offset = product * width + first;
+      return mean([&](int k) __attribute__((always_inline)) { return at(rows[k] + offset); });
+    };
+    const auto result = solve(meanOf(0), meanOf(1), meanOf(2), scale);
+    float* const to = records + kRecord * (first + at.i);
+    if constexpr (requires { at.count; }) {
+      float some[kRecord * at.kCount];
+      result.store(some);
+      __builtin_memcpy(to, some, at.count * kRecord * sizeof(float));
+    } else {
+      result.store(to);
+    }
+  });
+}
+
+template <int kTaps>
+void solveRow(const float* const* rows, std::ptrdiff_t width, Place place, Scale scale, float* records) {
+  const auto solveFrom = [=](std::ptrdiff_t first, std::ptrdiff_t end, auto mean) {
+    solveColumns(rows, width, first, end, mean, scale, records);
+  };
+  if constexpr (kTaps == 3) {
+    solveFrom(0, width, MeanOfThree{});
+  } else {
+    constexpr int kTogether = kVariant >= 3 ? 8 : 4;
+    const std::ptrdiff_t end = width / kTogether * kTogether;
+    if (place == Place::first)
+      solveFrom(0, end, MeanOfFive<Place::first>{});
+    else if (place == Place::second)
+      solveFrom(0, end, MeanOfFive<Place::second>{});
+    else
+      solveFrom(0, end, MeanOfFive<Place::single>{});
+    if (place == Place::second)
+      solveFrom(end, width, MeanOfFiveInOrder<true>{});
+    else
+      solveFrom(end, width, MeanOfFiveInOrder<false>{});
+  }
+}
+
+template <int kTaps>
+void solveImage(Image<const float> dx, Image<const float> dy, Size size, Scale scale, Image<float> records,
+                Workspace work) {
+  constexpr std::ptrdiff_t kReach = kTaps / 2;
+  const auto [width, height] = size;
+  float* const products = work.take<float>(width + 2 * kReach) + kReach;
+  const Image<float> ring = work.takeImage<float>({3 * width, kTaps});
+  const auto sumProducts = [=](const float* a, const float* b, float* sums) {
+    mapRow(products, width, [=](auto at) { return at(a) * at(b); });
+    addSides<Border::replicate>(products, width, kReach, kReach, 0.0f);
+    sumNeighbours<kTaps>(products, sums, width);
+  };
+  const float* window[kTaps] = {};
+  slideRows(
+      height, kTaps, ring, window, Axis{Border::replicate, 0, height},
+      [&](std::ptrdiff_t y, float* sums) {
+        sumProducts(dx.row(y), dx.row(y), sums);
+        sumProducts(dy.row(y), dy.row(y), sums + width);
+        sumProducts(dx.row(y), dy.row(y), sums + 2 * width);
+      },
+      [&](std::ptrdiff_t y, const float* const* rows) {
+        solveRow<kTaps>(rows, width, placeOf(y, height), scale, records.row(y));
+      });
+}
+
+// ---- Derivatives
+
+enum Kernel { kSobel, kScharr, kSobelToTheRight };
+
+bool isThreeOrFive(int size) { return size == 3 || size == 5; }
+ZepMaskSize maskOf(int size) { return size == 3 ? zepMask3x3 : zepMask5x5; }
+
+// Rows of the derivatives are as long as whole vectors.
+Bytes paddedWidth(ZepRoiSize size) { return roundUp(size.width, 16); }
+
+Scale scaleOf(int kernelKind, int derivSize) {
+  constexpr float kOf3 = 1.0f / 4080, kOf5 = 1.0f / 65280, kOfScharr = kOf3 * 0.6125f;
+  if (kernelKind == kScharr) return {kOfScharr, 1};
+  return {derivSize == 3 ? kOf3 : kOf5, -1};
+}
+
+}  // namespace
+
+ZepStatus zepiEigenValsVecsGetBufferSize_32f_C1R(ZepRoiSize roiSize, int derivSize, int meanSize,
+                                                 int32_t* pBufferSize) {
+  if (const ZepStatus error = checkImages(roiSize, pBufferSize)) return error;
+  if (!isThreeOrFive(derivSize) || !isThreeOrFive(meanSize)) return zepStsSizeErr;
+  if (const ZepStatus error = zepiFilterDerivBorderGetBufferSize(roiSize, maskOf(derivSize), zepType32f,
+                                                                 zepType32f, 1, pBufferSize))
+    return error;
+  constexpr int kOfRows[] = {128, 128, 64, 96, 96, 96}, kOfColumns[] = {0, 0, 16, 32, 32, 32};
+  const Bytes width = paddedWidth(roiSize), derivatives = *pBufferSize;
+  const Bytes means =
+      4 * width * (2 * meanSize + 15) + (24 + kOfRows[kVariant] + kOfColumns[kVariant]) * meanSize + 432;
+  return reportSize(20 * width * roiSize.height + (means > derivatives ? means : derivatives) + 224,
+                    pBufferSize);
+}
+
+ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                    ZepRoiSize roiSize, int kernelKind, int derivSize, int meanSize,
+                                    uint8_t* pBuffer) {
+  if (const ZepStatus error = checkImages(roiSize, pSrc, pDst, pBuffer)) return error;
+  if (srcStep < s64{4} * roiSize.width || dstStep < s64{24} * roiSize.width) return zepStsStepErr;
+  if (srcStep % 4 || dstStep % 4) return zepStsNotEvenStepErr;
+  if (kernelKind < kSobel || kernelKind > kSobelToTheRight) return zepStsBadArgErr;
+  if (!isThreeOrFive(derivSize) || (kernelKind == kScharr && derivSize != 3)) return zepStsSizeErr;
+  if (!isThreeOrFive(meanSize)) return zepStsSizeErr;
+
+  Workspace work(pBuffer);
+  const Size planeSize{std::ptrdiff_t(paddedWidth(roiSize)), roiSize.height};
+  work.take<float>(0, 64);
+  const Image<float> dx = work.takeImage<float>(planeSize), dy = work.takeImage<float>(planeSize);
+  const auto derive = [&](auto filter, Image<float> plane) {
+    filter(pSrc, srcStep, plane.first, int(plane.step), roiSize, maskOf(derivSize), zepReplicate, 0,
+           Workspace(work).take<uint8_t>(0));
+  };
+  derive(kernelKind == kSobel    ? zepiFilterSobelVertBorder_32f_C1R
+         : kernelKind == kScharr ? zepiFilterScharrVertBorder_32f_C1R
+                                 : zepiFilterSobelNegVertBorder_32f_C1R,
+         dx);
+  derive(kernelKind == kScharr ? zepiFilterScharrHorizBorder_32f_C1R
+                               : ZEP_VARIANT::zepiFilterSobelHorizBorder_32f_C1R,
+         dy);
+  const auto solve = meanSize == 3 ? solveImage<3> : solveImage<5>;
+  solve(dx, dy, roiSize, scaleOf(kernelKind, derivSize), {pDst, dstStep}, work);
+  return zepStsNoErr;
+}
+
+}  // namespace zep::ZEP_VARIANT
