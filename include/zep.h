@@ -643,6 +643,62 @@ ZEP_API ZepStatus zepsConjCcs_64fc_I(ZepComplex64f* pSrcDst, int len);
    -0.5). It is infinite or not a number then, and the others are right. The last such element decides. */
 ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len);
 
+/* ---- Transforms
+ *
+ * A transform of 2^order real samples needs a specification: ask for its size and those of two buffers,
+ * allocate them and let zepsFFTInit write it. The first buffer is needed for that only; the other one by
+ * every transform. A specification holds no addresses of yours, and any number of threads may use it.
+ *
+ * The spectrum is the complex numbers X(0) ... X(N / 2), N + 2 floats. Source and destination may be the
+ * same. flag divides by N: 1 forward, 2 back, 4 both by its square root, 8 neither. */
+typedef struct ZepsFFTSpec_R_32f ZepsFFTSpec_R_32f;
+
+ZEP_API ZepStatus zepsFFTGetSize_R_32f(int order, int flag, int hint, int32_t* pSpecSize, int32_t* pInitSize,
+                                       int32_t* pWorkSize);
+ZEP_API ZepStatus zepsFFTInit_R_32f(ZepsFFTSpec_R_32f** ppSpec, int order, int flag, int hint,
+                                    uint8_t* pMemSpec, uint8_t* pMemInit);
+ZEP_API ZepStatus zepsFFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
+                                        uint8_t* pBuffer);
+ZEP_API ZepStatus zepsFFTInv_CCSToR_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
+                                        uint8_t* pBuffer);
+
+/* A DFT takes any number of samples. The same order of calls; flag 1 divides by N, 4 by its square root. The
+ * spectrum is X(0) ... X(N / 2), N + 2 numbers for an even N and N + 1 for an odd one. */
+typedef struct ZepsDFTSpec_R_32f ZepsDFTSpec_R_32f;
+typedef struct ZepsDFTSpec_R_64f ZepsDFTSpec_R_64f;
+
+ZEP_API ZepStatus zepsDFTGetSize_R_32f(int len, int flag, int hint, int32_t* pSpecSize,
+                                       int32_t* pSpecBufferSize, int32_t* pBufferSize);
+ZEP_API ZepStatus zepsDFTInit_R_32f(int len, int flag, int hint, uint8_t* pMemSpec, uint8_t* pMemInit);
+ZEP_API ZepStatus zepsDFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const ZepsDFTSpec_R_32f* pSpec,
+                                        uint8_t* pBuffer);
+ZEP_API ZepStatus zepsDFTGetSize_R_64f(int len, int flag, int hint, int32_t* pSpecSize,
+                                       int32_t* pSpecBufferSize, int32_t* pBufferSize);
+ZEP_API ZepStatus zepsDFTInit_R_64f(int len, int flag, int hint, uint8_t* pMemSpec, uint8_t* pMemInit);
+ZEP_API ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const ZepsDFTSpec_R_64f* pSpec,
+                                        uint8_t* pBuffer);
+
+/* ---- Convolution
+ *
+ * Every product of an element of one source with one of the other, summed by the places of both: as many
+ * results as both have elements, less one, in each direction. The low byte of algType chooses the way: 0 the
+ * fastest, 1 directly, 2 by transforms. Ask for the size of the buffer with the same arguments. */
+typedef int32_t ZepAlgType;
+
+ZEP_API ZepStatus zepsConvolveGetBufferSize(int src1Len, int src2Len, ZepDataType dataType, ZepAlgType algType,
+                                            int32_t* pBufferSize);
+ZEP_API ZepStatus zepsConvolve_32f(const float* pSrc1, int src1Len, const float* pSrc2, int src2Len,
+                                   float* pDst, ZepAlgType algType, uint8_t* pBuffer);
+/* Images. Bits 16 to 23 of algType choose the results: 0 all of them, 1 those where one image lies inside the
+ * other. */
+ZEP_API ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDataType dataType,
+                                        int numChannels, ZepAlgType algType, int32_t* pBufferSize);
+ZEP_API ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,
+                                   int src2Step, ZepRoiSize src2Size, float* pDst, int dstStep,
+                                   ZepAlgType algType, uint8_t* pBuffer);
+ZEP_API ZepStatus zepsConvolve_64f(const double* pSrc1, int src1Len, const double* pSrc2, int src2Len,
+                                   double* pDst, ZepAlgType algType, uint8_t* pBuffer);
+
 #ifdef __cplusplus
 }
 #endif

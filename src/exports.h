@@ -22,6 +22,8 @@
   X(zepiCannyGetSize) \
   X(zepiCanny_32f8u_C1R) \
   X(zepiCompareC_32f_C1R) \
+  X(zepiConvGetBufferSize) \
+  X(zepiConv_32f_C1R) \
   X(zepiConvert_16s16u_C1Rs) \
   X(zepiConvert_16u32f_C1R) \
   X(zepiConvert_16u8u_C1R) \
@@ -171,6 +173,19 @@
   X(zepsConvert_32f8u_Sfs) \
   X(zepsConvert_8s16s) \
   X(zepsConvert_8u32f) \
+  X(zepsConvolveGetBufferSize) \
+  X(zepsConvolve_32f) \
+  X(zepsConvolve_64f) \
+  X(zepsDFTFwd_RToCCS_32f) \
+  X(zepsDFTFwd_RToCCS_64f) \
+  X(zepsDFTGetSize_R_32f) \
+  X(zepsDFTGetSize_R_64f) \
+  X(zepsDFTInit_R_32f) \
+  X(zepsDFTInit_R_64f) \
+  X(zepsFFTFwd_RToCCS_32f) \
+  X(zepsFFTGetSize_R_32f) \
+  X(zepsFFTInit_R_32f) \
+  X(zepsFFTInv_CCSToR_32f) \
   X(zepsGetLibVersion) \
   X(zepsMeanStdDev_32f) \
   X(zepsMulC_32f_I) \

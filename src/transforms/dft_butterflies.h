@@ -1,0 +1,182 @@
+// Transforms of a few points: in(j) gives input j, out(k, z) takes output k. The points are numbers or
+// vectors.
+#pragma once
+
+#include "transforms/dft_pairs.h"
+#include "transforms/plan.h"
+
+namespace zep::ZEP_VARIANT::dft {
+
+// cos and sin of 2 pi j / R, j < R
+template <int R>
+struct Circle {
+  double cosines[R], sines[R];
+  constexpr Circle() : cosines(), sines() {
+    for (int j = 0; j <= R / 2; ++j) {
+      const double angle = j * kTwoPi / R;
+      cosines[j] = cosines[(R - j) % R] = R == 3 && j ? -0.5 : __builtin_cos(angle);
+      sines[j] = R == 3 && j ? 0.8660254037844386 : __builtin_sin(angle), sines[(R - j) % R] = -sines[j];
+    }
+  }
+};
+template <int R>
+inline constexpr Circle<R> kCircle;
+
+template <int R>
+constexpr double cosine(int j) {
+  return kCircle<R>.cosines[j % R];
+}
+template <int R>
+constexpr double sine(int j) {
+  return kCircle<R>.sines[j % R];
+}
+
+// The number below A * B that is 1 mod A and 0 mod B
+template <int A, int B>
+constexpr int unit() {
+  int k = B;
+  while (k % A != 1) k += B;
+  return k;
+}
+
+template <int R, class V, class In, class Out>
+ZEP_INLINE void butterfly(In in, Out out) {
+  using C = Z<V>;
+  const auto pair = [&](int j, int k, C& sum, C& difference) {
+    const C a = in(j), b = in(k);
+    sum = a + b, difference = a - b;
+  };
+  if constexpr (R == 2) {
+    C s, d;
+    pair(0, 1, s, d);
+    out(0, s), out(1, d);
+  } else if constexpr (R == 3) {
+    const C x = in(0);
+    C s, d;
+    pair(1, 2, s, d);
+    const C a = multiplySubtract(V(0.5f), s, x), b = V(sine<3>(1)) * d;
+    out(0, x + s), out(1, subtractI(a, b)), out(2, addI(a, b));
+  } else if constexpr (R == 4) {
+    C s0, d0, s1, d1;
+    pair(0, 2, s0, d0), pair(1, 3, s1, d1);
+    out(0, s0 + s1), out(1, subtractI(d0, d1)), out(2, s0 - s1), out(3, addI(d0, d1));
+  } else if constexpr (R == 5) {
+    const C x = in(0);
+    C s1, d1, s2, d2;
+    pair(1, 4, s1, d1), pair(2, 3, s2, d2);
+    const C sum = s1 + s2, a = multiplySubtract(V(0.25f), sum, x);
+    out(0, x + sum);
+    const V root5(0.5590169943749475);  // sqrt(5) / 4
+    const C u = s1 - s2, a1 = multiplyAdd(root5, u, a), a2 = multiplySubtract(root5, u, a);
+    const V c1(sine<5>(1)), c2(sine<5>(2));
+    const C b1 = multiplyAdd(c1, d1, c2 * d2), b2 = multiplySubtract(c1, d2, c2 * d1);
+    out(1, subtractI(a1, b1)), out(4, addI(a1, b1)), out(2, subtractI(a2, b2)), out(3, addI(a2, b2));
+  } else if constexpr (R == 8) {
+    C s0, d0, s1, d1, s2, d2, s3, d3;
+    pair(0, 4, s0, d0), pair(2, 6, s2, d2);
+    const C e0 = s0 + s2, e1 = s0 - s2, g0 = subtractI(d0, d2), g1 = addI(d0, d2);
+    pair(1, 5, s1, d1), pair(3, 7, s3, d3);
+    const C f0 = s1 + s3, f1 = s1 - s3, u = subtractI(d1, d3), v = addI(d1, d3);
+    out(0, e0 + f0), out(4, e0 - f0), out(2, subtractI(e1, f1)), out(6, addI(e1, f1));
+    const V h(0.7071067811865476);
+    const C p = subtractI(u, u), q = addI(v, v);  // u (1 - i), v (1 + i)
+    out(1, multiplyAdd(h, p, g0)), out(5, multiplySubtract(h, p, g0));
+    out(3, multiplySubtract(h, q, g1)), out(7, multiplyAdd(h, q, g1));
+  } else if constexpr (R % 2 && R != 9 && R != 15) {
+    constexpr int M = R / 2;
+    const C x = in(0);
+    C s[M + 1], d[M + 1], sum = x;
+#pragma GCC unroll 8
+    for (int j = 1; j <= M; ++j) pair(j, R - j, s[j], d[j]), sum = sum + s[j];
+    out(0, sum);
+#pragma GCC unroll 8
+    for (int k = 1; k <= M; ++k) {
+      C a = x, b = V(sine<R>(k)) * d[1];
+#pragma GCC unroll 8
+      for (int j = 1; j <= M; ++j) a = multiplyAdd(V(cosine<R>(j * k)), s[j], a);
+#pragma GCC unroll 8
+      for (int j = 2; j <= M; ++j) b = multiplyAdd(V(sine<R>(j * k)), d[j], b);
+      out(k, subtractI(a, b)), out(R - k, addI(a, b));
+    }
+  } else if constexpr (R == 9 || R == 16) {  // A x A points, turned in between
+    constexpr int A = R == 9 ? 3 : 4;
+    V re[R], im[R];  // not C[R]: those of 64 bytes are copied by halves, and the next load waits for both
+#pragma GCC unroll 4
+    for (int s = 0; s < A; ++s)
+      butterfly<A, V>([&](int j) { return in(s + A * j); },
+                      [&](int k, C x) {
+                        const int t = s * k;
+                        const V h(0.7071067811865476);
+                        const C y = t == 0              ? x
+                                    : R == 16 && t == 4 ? C{x.im, -x.re}
+                                    : R == 16 && t == 2 ? h * subtractI(x, x)
+                                    : R == 16 && t == 6 ? -h * addI(x, x)
+                                                        : turn(x, C{V(cosine<R>(t)), V(-sine<R>(t))});
+                        re[s + A * k] = y.re, im[s + A * k] = y.im;
+                      });
+#pragma GCC unroll 4
+    for (int k = 0; k < A; ++k)
+      butterfly<A, V>(
+          [&](int s) {
+            return C{re[s + A * k], im[s + A * k]};
+          },
+          [&](int q, C x) { out(k + A * q, x); });
+  } else {  // A x B points without common factors need no turning
+    constexpr int A = R % 5 == 0   ? 5
+                      : R % 7 == 0 ? 7
+                      : R % 9 == 0 ? 9
+                                   : 3,
+                  B = R / A, P = unit<A, B>(), Q = unit<B, A>();
+    C z[R];
+#pragma GCC unroll 8
+    for (int b = 0; b < B; ++b)
+      butterfly<A, V>([&](int a) { return in((B * a + A * b) % R); }, [&](int k, C x) { z[b + B * k] = x; });
+#pragma GCC unroll 8
+    for (int k = 0; k < A; ++k)
+      butterfly<B, V>([&](int b) { return z[b + B * k]; }, [&](int l, C x) { out((P * k + Q * l) % R, x); });
+  }
+}
+
+// How many points a butterfly has: known to the compiler, or any odd number with a table of its roots.
+template <int R>
+struct Radix {
+  static constexpr int kMost = R, n = R;
+  template <class V, class In, class Out>
+  ZEP_INLINE void transform(In in, Out out) const {
+    butterfly<R, V>(in, out);
+  }
+};
+
+template <class T>
+struct AnyRadix {
+  static constexpr int kMost = 149;
+  int n;
+  const T* roots;  // cos and sin of 2 pi j / n in turn
+
+  template <class V, class In, class Out>
+  ZEP_INLINE void transform(In in, Out out) const {
+    using C = Z<V>;
+    const int m = n / 2;
+    const C x = in(0);
+    C s[kMost / 2 + 1], d[kMost / 2 + 1], sum = x;
+    for (int j = 1; j <= m; ++j) {
+      const C a = in(j), b = in(n - j);
+      s[j] = a + b, d[j] = a - b, sum = sum + s[j];
+    }
+    out(0, sum);
+    for (int k = 1; k <= m; k += 2) {  // two outputs share the loads
+      const int l = k < m ? k + 1 : k;
+      C a = x, b{0, 0}, c = x, e = b;
+      for (int j = 1, t = k, u = l; j <= m; ++j) {
+        a = multiplyAdd(V(roots[2 * t]), s[j], a), b = multiplyAdd(V(roots[2 * t + 1]), d[j], b);
+        c = multiplyAdd(V(roots[2 * u]), s[j], c), e = multiplyAdd(V(roots[2 * u + 1]), d[j], e);
+        t += k, t -= t >= n ? n : 0;
+        u += l, u -= u >= n ? n : 0;
+      }
+      out(k, subtractI(a, b)), out(n - k, addI(a, b));
+      out(l, subtractI(c, e)), out(n - l, addI(c, e));
+    }
+  }
+};
+
+}  // namespace zep::ZEP_VARIANT::dft

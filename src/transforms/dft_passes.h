@@ -1,0 +1,203 @@
+// The passes of a transform in place. Its points stand in two planes, real and imaginary parts apart, so that
+// a pass may start at any of them and take any number at a time.
+#pragma once
+
+#include "transforms/dft_butterflies.h"
+
+namespace zep::ZEP_VARIANT::dft {
+
+template <class T>
+struct Planes {
+  T *re, *im;
+  template <int W>
+  ZEP_INLINE Z<Vec<T, W>> get(s64 k) const {
+    return {load<W>(re + k), load<W>(im + k)};
+  }
+  template <int W>
+  ZEP_INLINE void put(s64 k, Z<Vec<T, W>> z) const {
+    store(re + k, z.re), store(im + k, z.im);
+  }
+};
+
+// ---- Points in any order to transforms of a few points
+
+// Stores the first `wanted` of r results for W columns: column l at the points from place[l] on, no more than
+// r of them, so r >= W.
+template <int W, class T, class C>
+ZEP_INLINE void putColumns(const C* results, int r, int wanted, Planes<T> to, const int* place) {
+#pragma GCC unroll 16
+  for (int i = 0; i < wanted; i += W) {
+    const int k = i + W > r ? r - W : i;
+    Vec<T, W> re[W], im[W];
+#pragma GCC unroll 8
+    for (int l = 0; l < W; ++l) re[l] = results[k + l].re, im[l] = results[k + l].im;
+    Points<T, W>::transpose(re), Points<T, W>::transpose(im);
+#pragma GCC unroll 8
+    for (int l = 0; l < W; ++l) to.template put<W>(place[l] + k, {re[l], im[l]});
+  }
+}
+
+// Column c < columns has the points c, c + columns ... of src. Where there are fewer than W, src goes on
+// after its end, and `place` leads the others past the n points.
+template <class T, int W, class R>
+[[gnu::flatten]] void firstPass(R radix, const T* src, Planes<T> to, s64 columns, const int* place) {
+  using C = Z<Vec<T, W>>;
+  for (s64 i = 0; i < columns; i += W) {
+    const s64 c = i && i + W > columns ? columns - W : i;
+    C z[R::kMost];
+    radix.template transform<Vec<T, W>>([&](int j) { return loadPairs<W>(src + 2 * (c + j * columns)); },
+                                        [&](int k, C x) { z[k] = x; });
+    putColumns<W>(z, radix.n, radix.n, to, place + c);
+  }
+}
+
+// The same for real numbers and an odd radix. Two columns are the parts of complex numbers.
+template <class T, int W, class R>
+[[gnu::flatten]] void firstPassOfReal(R radix, const T* src, Planes<T> to, s64 columns, const int* place) {
+  using V = Vec<T, W>;
+  using C = Z<V>;
+  const s64 last = columns > W ? columns - W : 0;
+  for (s64 i = 0; i < columns; i += 2 * W) {
+    const s64 c = i < last ? i : last, d = i + W < last ? i + W : last;
+    C z[R::kMost + 1], x[R::kMost], y[R::kMost];
+    radix.template transform<V>(
+        [&](int j) {
+          return C{load<W>(src + c + j * columns), load<W>(src + d + j * columns)};
+        },
+        [&](int k, C x) { z[k] = V(0.5f) * x; });
+    z[radix.n] = z[0];
+#pragma GCC unroll 16
+    for (int k = 0; k < radix.n; ++k) {
+      const C a = z[k], b = z[radix.n - k];
+      x[k] = {a.re + b.re, a.im - b.im}, y[k] = {a.im + b.im, b.re - a.re};
+    }
+    putColumns<W>(x, radix.n, radix.n / 2 + 1, to, place + c);
+    putColumns<W>(y, radix.n, radix.n / 2 + 1, to, place + d);
+  }
+}
+
+// ---- Groups of transforms to larger ones. Every pass has a table of factors: for W columns at a time, r - 1
+// times W real parts and W imaginary ones.
+
+template <int W, class T>
+ZEP_INLINE Z<Vec<T, W>> factor(const T* factors, int s) {
+  return {load<W>(factors + 2 * W * (s - 1)), load<W>(factors + 2 * W * (s - 1) + W)};
+}
+
+// How many of the columns a pass computes: the transforms of real numbers have mirrored halves.
+template <int W>
+constexpr s64 columnsOf(s64 span, bool real) {
+  return !real ? span : span / 2 + 1 < W ? W : span / 2 + 1;
+}
+
+// Every r transforms of `span` points become one. The columns that fill no vector are read first and written
+// last.
+template <class T, int W, bool kReal, class R>
+[[gnu::flatten]] void middlePass(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
+  using C = Z<Vec<T, W>>;
+  const s64 columns = columnsOf<W>(span, kReal), step = 2 * W * (radix.n - 1);
+  for (s64 g = 0; g < n; g += radix.n * span) {
+    const T* w = factors;
+    const auto transform = [&](s64 k, auto out) {
+      radix.template transform<Vec<T, W>>(
+          [&](int s) {
+            const C z = p.template get<W>(g + k + s * span);
+            return s ? turn(z, factor<W>(w, s)) : z;
+          },
+          out);
+      w += step;
+    };
+    const auto put = [&](s64 k, int s, C z) {
+      if (kReal && 2 * s > radix.n)  // the conjugates of the mirrored points
+        p.template put<W>(g + (radix.n - s) * span - k - W + 1, {reverse(z.re), -reverse(z.im)});
+      else
+        p.template put<W>(g + k + s * span, z);
+    };
+    C rest[R::kMost];
+    if (columns % W) transform(columns - W, [&](int s, C z) { rest[s] = z; });
+    for (s64 k = 0; k + W <= columns; k += W) transform(k, [&](int s, C z) { put(k, s, z); });
+    if (columns % W)
+#pragma GCC unroll 16
+      for (int s = 0; s < radix.n; ++s) put(columns - W, s, rest[s]);
+  }
+}
+
+// ---- Convolution. The way to the spectrum takes the passes backwards, with the factors behind the
+// butterflies, and leaves the points as the way back begins: nothing has to be put in order.
+
+template <class T, int W, class R>  // span is a multiple of W
+[[gnu::flatten]] void passBackwards(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
+  using C = Z<Vec<T, W>>;
+  for (s64 g = 0; g < n; g += radix.n * span) {
+    const T* w = factors;
+    for (s64 k = g; k < g + span; k += W, w += 2 * W * (radix.n - 1))
+      radix.template transform<Vec<T, W>>(
+          [&](int s) { return p.template get<W>(k + s * span); },
+          [&](int s, C z) { p.template put<W>(k + s * span, s ? turn(z, factor<W>(w, s)) : z); });
+  }
+}
+
+// Between the two ways: runs of R points, W at a time, are transformed, multiplied by the filter and
+// transformed back. Without a filter the spectrum goes to `spectrum`, which makes it one. n is a multiple of
+// R * W, R one of W.
+template <class T, int W, int R>
+[[gnu::flatten]] void turningPass(Planes<T> p, s64 n, const T* filter, T* spectrum) {
+  using V = Vec<T, W>;
+  using C = Z<V>;
+  const auto across = [](V* v) {
+#pragma GCC unroll 4
+    for (int i = 0; i < R; i += W) Points<T, W>::transpose(v + i);
+  };
+  for (s64 k = 0; k < n; k += R * W) {
+    const auto place = [k](int j) { return k + j % W * R + j / W * W; };
+    V re[R], im[R];
+    C z[R];
+#pragma GCC unroll 16
+    for (int j = 0; j < R; ++j) re[j] = load<W>(p.re + place(j)), im[j] = load<W>(p.im + place(j));
+    across(re), across(im);
+    butterfly<R, V>([&](int j) { return C{re[j], im[j]}; }, [&](int j, C x) { z[j] = x; });
+    if (!filter) {
+      for (int j = 0; j < R; ++j, spectrum += 2 * W) store(spectrum, z[j].re), store(spectrum + W, z[j].im);
+      continue;
+    }
+#pragma GCC unroll 16
+    for (int j = 0; j < R; ++j, filter += 2 * W) z[j] = swap(turn(z[j], factor<W>(filter, 1)));
+    butterfly<R, V>([&](int j) { return z[j]; }, [&](int j, C x) { re[j] = x.re, im[j] = x.im; });
+    across(re), across(im);
+#pragma GCC unroll 16
+    for (int j = 0; j < R; ++j) p.template put<W>(place(j), {re[j], im[j]});
+  }
+}
+
+// ---- From the planes to the spectrum X(0) ... X(N / 2) of N real numbers
+
+// N = 2n, transformed as n complex numbers C: X(k) and X(n - k) come from C(k) and C(n - k). The factors
+// e^(-pi i k / n) of W numbers k in a row are a pair times what all rows share.
+template <class T, int W>
+[[gnu::flatten]] void finishEven(Planes<T> p, T* dst, s64 n, const T* factors, T scale) {
+  using V = Vec<T, W>;
+  using C = Z<V>;
+  const C shared = factor<W>(factors, 1);
+  factors += 2 * W;
+  for (s64 i = 1; i <= n / 2; i += W, factors += 2) {
+    const s64 k = i + W > n ? n - W : i, m = n - k - W + 1;
+    const C z = p.template get<W>(k), y = reverse(p.template get<W>(m)),
+            w = turn(shared, C{factors[0], factors[1]});
+    const C even = V(scale / 2) * C{z.re + y.re, z.im - y.im}, odd = turn(C{z.im + y.im, y.re - z.re}, w);
+    storePairs(dst + 2 * k, even + odd);
+    storePairsBackwards(dst + 2 * m, C{even.re - odd.re, odd.im - even.im});
+  }
+  const T re = p.re[0], im = p.im[0];
+  dst[0] = scale * (re + im), dst[1] = 0, dst[2 * n] = scale * (re - im), dst[2 * n + 1] = 0;
+}
+
+template <class T, int W>
+void finishOdd(Planes<T> p, T* dst, s64 n, T scale) {
+  for (s64 i = 0, end = n / 2 + 1; i < end; i += W) {
+    const s64 k = i + W > end ? end - W : i;
+    storePairs(dst + 2 * k, Vec<T, W>(scale) * p.template get<W>(k));
+  }
+  dst[1] = 0;
+}
+
+}  // namespace zep::ZEP_VARIANT::dft

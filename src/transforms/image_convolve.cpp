@@ -1,0 +1,163 @@
+// Two-dimensional convolution, of the whole images or where one lies inside the other.
+#include "transforms/direct_image.h"
+#include "transforms/image_spectra.h"
+#include "transforms/valid_image.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+static constexpr s64 kMostBytes = 0x7FFFFFFF;
+
+enum class Shape { full, valid };
+enum class Way { direct, byRows, transforms };
+
+// Areas of the result and of the smaller image from which transforms are faster, by data type
+struct Limits {
+  s64 fullResult, validKernel, validResult;
+};
+static Limits limitsOf(ZepDataType type) {
+  return type == zepType32f   ? Limits{2961, 225, 144}
+         : type == zepType16s ? Limits{4425, 400, 144}
+                              : Limits{4897, 361, 121};
+}
+
+// Which image is laid over which, and how
+struct ConvolutionPlan {
+  bool isSwapped = false;  // the second image is the larger one
+  Size image{0, 0}, kernel{0, 0}, result{0, 0};
+  Shape shape = Shape::full;
+  Way way = Way::direct;
+  int orderX = 0, orderY = 0;  // of the transforms
+  Size tile{0, 0};             // what one of them gives
+
+  ZepStatus choose(Size a, Size b, ZepAlgType algType, const Limits& limits) {
+    const int algorithm = algType & 255;
+    shape = Shape(algType >> 16 & 255);
+    const bool isFull = shape == Shape::full;
+    isSwapped = a.width < b.width || (!isFull && a.height < b.height);
+    image = isSwapped ? b : a, kernel = isSwapped ? a : b;
+    const int sign = isFull ? 1 : -1;
+    result = {image.width + sign * (kernel.width - 1), image.height + sign * (kernel.height - 1)};
+    if (result.width < 1 || result.height < 1) return zepStsSizeErr;
+    const s64 area = kernel.width * kernel.height, results = result.width * result.height;
+    const bool isSmall = isFull ? results < limits.fullResult || area < 121 : area < limits.validKernel;
+    if (algorithm == 1 || (algorithm == 0 && isSmall))
+      way = Way::direct;
+    else if (algorithm == 0 && !isFull && results < limits.validResult)
+      way = Way::byRows;
+    else
+      cutIntoTiles(isFull && image.width * image.height <= 7 * area);
+    return zepStsNoErr;
+  }
+
+ private:
+  void cutIntoTiles(bool isWhole) {
+    const auto up = [](s64 x) { return x > 2 ? 64 - __builtin_clzll(x - 1) : 1; };
+    const auto orderFor = [&](s64 taps, s64 results) {
+      const int order = up(2 * taps);
+      return order <= 7 && s64{1} << order < results ? order + 1 : order;
+    };
+    way = Way::transforms;
+    orderX = isWhole ? up(result.width) : orderFor(kernel.width, result.width);
+    orderY = isWhole ? up(result.height) : orderFor(kernel.height, result.height);
+    tile = isWhole ? result
+                   : Size((s64{1} << orderX) - kernel.width + 1, (s64{1} << orderY) - kernel.height + 1);
+  }
+};
+
+// What callers are told: a contract of its own, more than PlaneConvolution needs
+static s64 transformBytes(int orderX, int orderY, int channels) {
+  Sizes x{}, y{};
+  if (fftSizes<float>(orderX, 2, x) || (orderY != orderX && fftSizes<float>(orderY, 2, y)))
+    return kMostBytes + 1;
+  const Sizes c = complexFftSizes<float>(orderY);
+  const s64 init = up64(x.init) + up64(y.init) + up64(c.init);
+  const s64 workY = orderY == orderX ? x.work : y.work, nx = s64{1} << orderX, ny = s64{1} << orderY;
+  s64 work = 16 * nx + x.work;
+  if (work < 64 * ny + c.work) work = 64 * ny + c.work;
+  if (work < 16 * ny + workY) work = 16 * ny + workY;
+  return up64(x.spec) + up64(y.spec) + up64(c.spec) + 192 + (init ? init + 64 : 0) + up64(work) + 64 +
+         up64(8 * channels * nx * ny);
+}
+
+static s64 bufferBytes(const ConvolutionPlan& plan, ZepDataType type, int channels) {
+  const auto [width, height] = plan.result;
+  const s64 taps = plan.kernel.width * plan.kernel.height, row = up64(4 * channels * width);
+  if (plan.way == Way::transforms) return transformBytes(plan.orderX, plan.orderY, channels);
+  if (plan.shape == Shape::full || channels > 1) return type == zepType32f ? 0 : row;
+  if (plan.way == Way::direct && type == zepType8u) return 4 * (width + 4 * taps);
+  if (plan.way == Way::byRows && type != zepType32f) return row;
+  const s64 filter = filterBytes(plan.kernel, plan.result, type) + 4 * plan.kernel.width;
+  return filter + (plan.way == Way::direct ? up64(4 * taps) : row * height);
+}
+
+static ZepStatus checkAlgorithm(ZepAlgType algType) {
+  return (algType & 255) > 2 ? zepStsAlgTypeErr : zepStsNoErr;
+}
+static ZepStatus checkShape(ZepAlgType algType) {
+  return (algType >> 16 & 255) > 1 ? zepStsAlgTypeErr : zepStsNoErr;
+}
+static bool isEmpty(ZepRoiSize size) { return size.width <= 0 || size.height <= 0; }
+
+ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDataType dataType,
+                                int numChannels, ZepAlgType algType, int* pBufferSize) {
+  if (!pBufferSize) return zepStsNullPtrErr;
+  if (isEmpty(src1Size) || isEmpty(src2Size)) return zepStsSizeErr;
+  if (const ZepStatus error = checkAlgorithm(algType)) return error;
+  if (numChannels != 1 && numChannels != 3 && numChannels != 4) return zepStsNumChannelsErr;
+  *pBufferSize = 0;
+  if (const ZepStatus error = checkShape(algType)) return error;
+  if (dataType != zepType32f && dataType != zepType16s && dataType != zepType8u) return zepStsDataTypeErr;
+  ConvolutionPlan plan;
+  if (const ZepStatus error = plan.choose(src1Size, src2Size, algType, limitsOf(dataType))) return error;
+  const s64 size = bufferBytes(plan, dataType, numChannels) + 64;
+  if (size > kMostBytes) return zepStsExceededSizeErr;
+  *pBufferSize = int(size);
+  return zepStsNoErr;
+}
+
+static ZepStatus convolveByTransforms(const ConvolutionPlan& plan, Image<const float> image,
+                                      Image<const float> kernel, Image<float> dst, void* buffer) {
+  if (transformBytes(plan.orderX, plan.orderY, 1) + 64 > kMostBytes) return zepStsExceededSizeErr;
+  PlaneConvolution planes(plan.orderX, plan.orderY, buffer);
+  planes.setKernel(kernel, plan.kernel);
+  // In places of the full result: a tile that has others before it repeats the pixels that reach into it.
+  const bool isFull = plan.shape == Shape::full;
+  const s64 left = isFull ? 0 : plan.kernel.width - 1, top = isFull ? 0 : plan.kernel.height - 1;
+  for (s64 y = top; y < top + plan.result.height; y += plan.tile.height)
+    for (s64 x = left; x < left + plan.result.width; x += plan.tile.width) {
+      const s64 beforeX = x ? plan.kernel.width - 1 : 0, beforeY = y ? plan.kernel.height - 1 : 0;
+      const s64 firstX = x - beforeX, firstY = y - beforeY;
+      const Size window(smallest(plan.tile.width + beforeX, plan.image.width - firstX),
+                        smallest(plan.tile.height + beforeY, plan.image.height - firstY));
+      const Size part(smallest(plan.tile.width, left + plan.result.width - x),
+                      smallest(plan.tile.height, top + plan.result.height - y));
+      planes.convolve(image.from(firstX, firstY), window, beforeX, beforeY, dst.from(x - left, y - top),
+                      part);
+    }
+  return zepStsNoErr;
+}
+
+ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,
+                           int src2Step, ZepRoiSize src2Size, float* pDst, int dstStep, ZepAlgType algType,
+                           u8* pBuffer) {
+  if (!pSrc1 || !pSrc2 || !pDst) return zepStsNullPtrErr;
+  if (isEmpty(src1Size) || isEmpty(src2Size)) return zepStsSizeErr;
+  if (src1Step < 1 || src2Step < 1 || dstStep < 1) return zepStsStepErr;
+  if (!pBuffer) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkAlgorithm(algType)) return error;
+  if (const ZepStatus error = checkShape(algType)) return error;
+  ConvolutionPlan plan;
+  if (const ZepStatus error = plan.choose(src1Size, src2Size, algType, limitsOf(zepType32f))) return error;
+  const Image<const float> first{pSrc1, src1Step}, second{pSrc2, src2Step};
+  const Image<const float> image = plan.isSwapped ? second : first, kernel = plan.isSwapped ? first : second;
+  const Image<float> dst{pDst, dstStep};
+  if (plan.way == Way::transforms) return convolveByTransforms(plan, image, kernel, dst, pBuffer);
+  if (plan.shape == Shape::full)
+    DirectConvolution{image, kernel, plan.image, plan.kernel}.to(dst);
+  else
+    convolveInside(image, kernel, plan.kernel, dst, plan.result, plan.way == Way::byRows);
+  return zepStsNoErr;
+}
+
+}  // namespace zep::ZEP_VARIANT

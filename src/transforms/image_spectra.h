@@ -1,0 +1,101 @@
+// Convolution of images by transforms: the rows as real signals, then the columns of their spectra.
+#pragma once
+
+#include "primitives/memory.h"
+#include "transforms/real.h"
+
+namespace zep::ZEP_VARIANT {
+
+// Convolves, in circles, planes of 2^orderX x 2^orderY floats with one kernel.
+class PlaneConvolution {
+ public:
+  // What buffer must have, at any address
+  static s64 bytes(int orderX, int orderY) {
+    return s64(reinterpret_cast<std::uintptr_t>(PlaneConvolution(orderX, orderY, nullptr).end)) + 64;
+  }
+
+  PlaneConvolution(int orderX, int orderY, void* buffer)
+      : rows(std::ptrdiff_t{1} << orderY), columns((std::ptrdiff_t{1} << orderX) / 2 + 1) {
+    auto* next = static_cast<char*>(up64(buffer));
+    const auto take = [&next](s64 floats) {
+      char* const taken = next;
+      next = reinterpret_cast<char*>(up64(s64(reinterpret_cast<std::uintptr_t>(next)) + 4 * floats));
+      return reinterpret_cast<float*>(taken);
+    };
+    const auto record = [&](int order) {
+      const s64 table = order > 10 ? tableLength<float>(order - 1, kFewFactors) : 0;
+      return reinterpret_cast<FftRecord<float>*>(take(sizeof(FftRecord<float>) / 4 + table));
+    };
+    alongRows = record(orderX), alongColumns = record(orderY + 1);
+    kernel = take(2 * columns * rows), plane = take(2 * columns * rows);
+    block = take(2 * kBlock * rows), work = take(2 * rows > 2 * columns ? 2 * rows : 2 * columns);
+    end = next;
+    if (!buffer) return;
+    putRecord(alongRows, orderX, 2, 0, kFewFactors);
+    putRecord(alongColumns, orderY + 1, 8, 0, kFewFactors);
+  }
+
+  void setKernel(Image<const float> image, Size size) {
+    transformRows(image, size);
+    for (s64 c = 0; c < columns; c += kBlock) {
+      const s64 n = smallest(kBlock, columns - c);
+      gather(c, n, size.height, kernel + 2 * c * rows);
+      for (s64 i = c; i < c + n; ++i) transformColumn<false>(kernel + 2 * i * rows);
+    }
+  }
+
+  // The part of the result that begins at (x, y) goes to dst.
+  void convolve(Image<const float> image, Size size, s64 x, s64 y, Image<float> dst, Size part) {
+    transformRows(image, size);
+    for (s64 c = 0; c < columns; c += kBlock) {
+      const s64 n = smallest(kBlock, columns - c);
+      gather(c, n, size.height, block);
+      for (s64 i = 0; i < n; ++i) {
+        float* const column = block + 2 * i * rows;
+        transformColumn<false>(column);
+        multiplySpectra(kernel + 2 * (c + i) * rows, column, rows);
+        transformColumn<true>(column);
+      }
+      for (s64 r = y; r < y + part.height; ++r)
+        for (s64 i = 0; i < n; ++i) copyPair(block + 2 * (i * rows + r), row(r) + 2 * (c + i));
+    }
+    for (s64 r = y; r < y + part.height; ++r) {
+      inverse(alongRows, row(r), row(r), work);
+      __builtin_memcpy(dst.row(r - y), row(r) + x, part.width * sizeof(float));
+    }
+  }
+
+ private:
+  static constexpr int kBlock = 4;
+  static constexpr int kFewFactors = 64;  // the record lives for one call
+
+  float* row(s64 r) const { return plane + 2 * r * columns; }
+  ZEP_INLINE static void copyPair(const float* from, float* to) { __builtin_memcpy(to, from, 8); }
+
+  void transformRows(Image<const float> image, Size size) {
+    const s64 width = 2 * (columns - 1);
+    for (s64 r = 0; r < size.height; ++r) {
+      __builtin_memcpy(row(r), image.row(r), size.width * sizeof(float));
+      __builtin_memset(row(r) + size.width, 0, (width - size.width) * sizeof(float));
+      forward(alongRows, row(r), row(r), work);
+    }
+  }
+  // Columns c to c + n - 1, one after the other; rows from `height` on are zero.
+  void gather(s64 c, s64 n, s64 height, float* to) const {
+    for (s64 r = 0; r < height; ++r)
+      for (s64 i = 0; i < n; ++i) copyPair(row(r) + 2 * (c + i), to + 2 * (i * rows + r));
+    for (s64 i = 0; i < n; ++i)
+      __builtin_memset(to + 2 * (i * rows + height), 0, 2 * (rows - height) * sizeof(float));
+  }
+  template <bool kInverse>
+  void transformColumn(float* column) const {
+    transformPoints<kInverse>(alongColumns, column, column, work, kInverse ? 1 / float(rows) : 1);
+  }
+
+  const std::ptrdiff_t rows, columns;  // columns of the spectra: X(0) to X(width / 2)
+  FftRecord<float>*alongRows, *alongColumns;
+  float *kernel, *plane, *block, *work;
+  char* end;
+};
+
+}  // namespace zep::ZEP_VARIANT

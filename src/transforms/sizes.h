@@ -1,0 +1,109 @@
+// The sizes that callers of the FFT are told. They are a contract of their own: the tables take less.
+#pragma once
+
+#include "transforms/plan.h"
+
+namespace zep::ZEP_VARIANT {
+
+constexpr s64 up64(s64 x) { return (x + 63) & -64; }
+
+struct Sizes {
+  s64 spec, init, work;
+};
+
+// The largest order of real transforms that need no work buffer
+template <class T>
+inline constexpr int kBufferless = kVariant < 3                  ? 6
+                                   : kVariant == 5 && kSingle<T> ? 8
+                                                                 : 7;
+
+// Complex transforms above order `flat` are sizes of 2^rows smaller ones, in blocks of 2^block points.
+template <class T>
+constexpr Sizes levelSizes(int m) {
+  constexpr int kFlat[2][6] = {{14, 16, 16, 17, 17, 17}, {16, 17, 17, 18, 18, 18}};
+  constexpr s64 e = 2 * sizeof(T);
+  if (m <= kFlat[kSingle<T>][kVariant]) return {up64((e << m) + e), 0, up64(e << m)};
+  struct Level {
+    int upTo, rows, block;
+  };
+  constexpr Level kLevels[2][4][4] = {{{{15, 4, 8}, {18, 4, 10}, {20, 6, 13}, {99, 8, 14}},
+                                       {{19, 6, 10}, {20, 7, 11}, {99, 8, 13}},
+                                       {{18, 6, 10}, {99, 8, 13}},
+                                       {{21, 4, 9}, {99, 8, 13}}},
+                                      {{{17, 4, 9}, {20, 4, 10}, {21, 6, 13}, {99, 8, 15}},
+                                       {{19, 4, 10}, {99, 8, 14}},
+                                       {{19, 4, 10}, {99, 8, 14}},
+                                       {{22, 4, 10}, {99, 8, 14}}}};
+  const Level* l = kLevels[kSingle<T>][kVariant < 3 ? kVariant : 3];
+  while (m > l->upTo) ++l;
+  const Sizes inner = levelSizes<T>(m - l->rows);
+  const s64 block = e << l->block;
+  return {inner.spec + (e / 2 << m), 0, inner.work > block ? inner.work : block};
+}
+
+template <class T>
+constexpr Sizes complexSizes(int m) {
+  constexpr int kTiled = (kSingle<T> ? 19 : 18) + (kVariant == 0);
+  constexpr bool kSmallTiles = !kSingle<T> && kVariant > 0;
+  constexpr s64 tile = kSingle<T> ? 65536 : kSmallTiles ? 32768 : 131072;
+  if (m < kBufferless<T>) return {0, 0, 0};
+  Sizes s = levelSizes<T>(m);
+  if (m < kTiled)
+    s.spec += up64((s64{1} << m) + 4);
+  else
+    s.spec += kSmallTiles ? (s64{4} << (m - 10)) + 1088 : (s64{4} << (m - 12)) + 4160,
+        s.work = s.work > tile ? s.work : tile;
+  return s;
+}
+
+template <class T>
+constexpr Sizes realSizes(int order) {
+  constexpr int kTwoLevels[2][6] = {{18, 17, 19, 17, 17, 99}, {19, 19, 21, 19, 19, 99}};
+  constexpr s64 e = sizeof(T);
+  if (order <= (kSingle<T> ? 4 + (kVariant == 5) : 5 - (kVariant > 2))) return {208, 0, 0};
+  const s64 n = s64{1} << order;
+  const Sizes c = complexSizes<T>(order - 1);
+  const s64 split = kVariant == 5 ? (e * n + 126) / 128 * 128
+                    : order < kTwoLevels[kSingle<T>][kVariant]
+                        ? 2 * up64(e / 2 * n)
+                        : 2 * up64(n / (kSingle<T> ? 512 : 128) + 8192);
+  return {c.spec + split + 256, order > 10 ? up64(e / 4 * n + e) + 64 : 0, c.work ? c.work + 64 : 0};
+}
+
+constexpr bool isFftFlag(int flag) { return flag == 1 || flag == 2 || flag == 4 || flag == 8; }
+
+// The sizes of a real transform. Variants 4 and 5 look at the order first, and tell something even where they
+// refuse it.
+template <class T>
+constexpr ZepStatus fftSizes(int order, int flag, Sizes& s) {
+  constexpr int kLast = kSingle<T> ? 29 : 28;
+  if (kVariant < 4 && !isFftFlag(flag)) return zepStsFftFlagErr;
+  if (order > kLast) return zepStsFftOrderErr;
+  if (!isFftFlag(flag)) return zepStsFftFlagErr;
+  if (kVariant < 4) {
+    s = realSizes<T>(order);
+  } else if (order <= 10) {
+    const s64 bytes = s64(sizeof(T)) << order;
+    s = {bytes / 4 * 9 + 2048, 0, order > 5 ? bytes + 128 : 0};
+  } else if (kVariant == 5 && order > kLast - 2) {
+    s = {64, 0, 64};
+    return zepStsErr;
+  } else {
+    s = realSizes<T>(order);
+    s = {up64(s.spec) + 1344, up64(s.init), up64(s.work) + 64};
+  }
+  return zepStsNoErr;
+}
+
+// The same of a complex transform, whose order is known to be good
+template <class T>
+constexpr Sizes complexFftSizes(int order) {
+  const s64 bytes = s64(2 * sizeof(T)) << order;
+  if (kVariant >= 4 && order <= 10) return {2 * bytes + 2048, 0, order > 6 ? bytes + 128 : 0};
+  if (kVariant < 4 && order < kBufferless<T>) return {208, 0, 0};
+  const Sizes tables = complexSizes<T>(order);
+  const Sizes s{tables.spec + 256, order > 10 ? up64(bytes / 8 + 4) + 64 : 0, tables.work + 64};
+  return kVariant < 4 ? s : Sizes{up64(s.spec) + 1280, up64(s.init), up64(s.work) + 64};
+}
+
+}  // namespace zep::ZEP_VARIANT
