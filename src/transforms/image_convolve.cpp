@@ -1,7 +1,7 @@
 // Two-dimensional convolution, of the whole images or where one lies inside the other.
+#include "filters/correlate.h"
 #include "transforms/direct_image.h"
 #include "transforms/image_spectra.h"
-#include "transforms/valid_image.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -80,6 +80,14 @@ static s64 transformBytes(int orderX, int orderY, int channels) {
          up64(8 * channels * nx * ny);
 }
 
+static s64 filterBytes(const ConvolutionPlan& plan, ZepDataType type) {
+  int spec, buffer;
+  const auto sizeOf = [](Size size) { return ZepRoiSize{int(size.width), int(size.height)}; };
+  const ZepStatus error = ZEP_VARIANT::zepiFilterBorderGetSize(sizeOf(plan.kernel), sizeOf(plan.result), type,
+                                                               zepType32f, 1, &spec, &buffer);
+  return error ? kMostBytes + 1 : s64{spec} + buffer;
+}
+
 static s64 bufferBytes(const ConvolutionPlan& plan, ZepDataType type, int channels) {
   const auto [width, height] = plan.result;
   const s64 taps = plan.kernel.width * plan.kernel.height, row = up64(4 * channels * width);
@@ -87,7 +95,7 @@ static s64 bufferBytes(const ConvolutionPlan& plan, ZepDataType type, int channe
   if (plan.shape == Shape::full || channels > 1) return type == zepType32f ? 0 : row;
   if (plan.way == Way::direct && type == zepType8u) return 4 * (width + 4 * taps);
   if (plan.way == Way::byRows && type != zepType32f) return row;
-  const s64 filter = filterBytes(plan.kernel, plan.result, type) + 4 * plan.kernel.width;
+  const s64 filter = filterBytes(plan, type) + 4 * plan.kernel.width;
   return filter + (plan.way == Way::direct ? up64(4 * taps) : row * height);
 }
 
@@ -138,6 +146,31 @@ static ZepStatus convolveByTransforms(const ConvolutionPlan& plan, Image<const f
   return zepStsNoErr;
 }
 
+// A convolution is a general filter whose weights go from the last one to the first.
+static void convolveInside(const ConvolutionPlan& plan, Image<const float> image, Image<const float> kernel,
+                           Image<float> dst, void* buffer) {
+  const auto [width, height] = plan.kernel;
+  float* const memory = up64(static_cast<float*>(buffer));
+  if (plan.way == Way::direct) {
+    copyImage(plan.kernel, kernel, Image<float>{memory, s64(sizeof(float)) * width});
+    const float start = startOfSums({int(width), int(height)});
+    correlate(image, dst, plan.result,
+              Weights<float>{memory + width * height - 1, width, height, width, start});
+    return;
+  }
+  // Each row of the kernel is a filter of its own.
+  const Image<float> sums{memory, s64(sizeof(float)) * plan.result.width};
+  const float start = startOfSums({int(width), 1});
+  fillImage(plan.result, 0.f, dst);
+  for (s64 y = 0; y < height; ++y) {
+    const float* const last = kernel.row(height - 1 - y) + width - 1;
+    correlate(image.from(0, y), sums, plan.result, Weights<float>{last, width, 1, width, start});
+    mapImage(
+        plan.result, [](auto sum, auto others) { return sum + others; }, dst, Image<const float>(sums),
+        Image<const float>(dst));
+  }
+}
+
 ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,
                            int src2Step, ZepRoiSize src2Size, float* pDst, int dstStep, ZepAlgType algType,
                            u8* pBuffer) {
@@ -156,7 +189,7 @@ ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size
   if (plan.shape == Shape::full)
     DirectConvolution{image, kernel, plan.image, plan.kernel}.to(dst);
   else
-    convolveInside(image, kernel, plan.kernel, dst, plan.result, plan.way == Way::byRows);
+    convolveInside(plan, image, kernel, dst, pBuffer);
   return zepStsNoErr;
 }
 
