@@ -50,11 +50,13 @@ template <class T>
 ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
   if (!pMemSpec) return zepStsNullPtrErr;
   if (len < 1) return zepStsSizeErr;
+  auto& spec = *up64(reinterpret_cast<DftSpec<T>*>(pMemSpec));
   if (kVariant > 3) {
     Sizes told;
-    if (const ZepStatus status = engineSizes<T>(len, flag, told)) return status;
+    const ZepStatus status = engineSizes<T>(len, flag, told);
+    if (status != zepStsSizeErr) spec.kind = 0;
+    if (status) return status;
   }
-  auto& spec = *up64(reinterpret_cast<DftSpec<T>*>(pMemSpec));
   spec = {};
   if (!isFftFlag(flag)) return zepStsFftFlagErr;
   Sizes sizes;
