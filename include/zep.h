@@ -348,6 +348,27 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * time. Filters with a specification have a function that writes it: it is for reading then, in any number of
  * threads. */
 
+/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. A specification is
+ * for one type of pixels, has the border argument in it, works only where it was written, and serves images of
+ * roiSize or smaller ones. pDst may be pSrc. */
+typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
+
+ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
+                                                  ZepDataType dataType, int numChannels, int* pSpecSize,
+                                                  int* pBufferSize);
+ZEP_API ZepStatus zepiFilterGaussianInit(ZepRoiSize roiSize, uint32_t kernelSize, float sigma,
+                                         ZepBorderType borderType, ZepDataType dataType, int numChannels,
+                                         ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterGaussianBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst,
+                                                  int dstStep, ZepRoiSize roiSize, uint8_t borderValue,
+                                                  const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterGaussianBorder_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t* pDst,
+                                                   int dstStep, ZepRoiSize roiSize, uint16_t borderValue,
+                                                   const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+ZEP_API ZepStatus zepiFilterGaussianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                                   ZepRoiSize roiSize, float borderValue,
+                                                   const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+
 /* Means: each pixel becomes the mean of the maskSize pixels around it, of which an even side has one more
  * behind the pixel than before it. Ask for the size of the work buffer, for zepType8u, 16u, 16s or 32f, and
  * allocate it; calls at the same time need a buffer each. pDst may be pSrc; dstStep counts then. pBorderValue

@@ -63,6 +63,11 @@
   X(zepiFilterBoxBorder_32f_C1R) \
   X(zepiFilterBoxBorder_8u_C1R) \
   X(zepiFilterBox_64f_C1R) \
+  X(zepiFilterGaussianBorder_16u_C1R) \
+  X(zepiFilterGaussianBorder_32f_C1R) \
+  X(zepiFilterGaussianBorder_8u_C1R) \
+  X(zepiFilterGaussianGetBufferSize) \
+  X(zepiFilterGaussianInit) \
   X(zepiFilterGetBufSize_64f_C1R) \
   X(zepiFilterMedianBorderGetBufferSize) \
   X(zepiFilterMedianBorder_16s_C1R) \

@@ -84,12 +84,18 @@ ZEP_INLINE Vec<T, N> zipUpper(Vec<T, N> a, Vec<T, N> b) {
 template <class T, int N>
 ZEP_INLINE Vec<T, N> zipLowerOfBlocks(Vec<T, N> a, Vec<T, N> b) {
   constexpr int kBlock = 16 / sizeof(T);
-  return shuffle(a, b, [](int i) { return i / kBlock * kBlock + i % kBlock / 2 + i % 2 * N; });
+  if constexpr (!a.kWhole)
+    return {zipLowerOfBlocks(a.r.lo, b.r.lo), zipLowerOfBlocks(a.r.hi, b.r.hi)};
+  else
+    return shuffle(a, b, [](int i) { return i / kBlock * kBlock + i % kBlock / 2 + i % 2 * N; });
 }
 template <class T, int N>
 ZEP_INLINE Vec<T, N> zipUpperOfBlocks(Vec<T, N> a, Vec<T, N> b) {
   constexpr int kBlock = 16 / sizeof(T);
-  return shuffle(a, b, [](int i) { return i / kBlock * kBlock + (i % kBlock + kBlock) / 2 + i % 2 * N; });
+  if constexpr (!a.kWhole)
+    return {zipUpperOfBlocks(a.r.lo, b.r.lo), zipUpperOfBlocks(a.r.hi, b.r.hi)};
+  else
+    return shuffle(a, b, [](int i) { return i / kBlock * kBlock + (i % kBlock + kBlock) / 2 + i % 2 * N; });
 }
 
 }  // namespace zep::ZEP_VARIANT

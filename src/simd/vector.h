@@ -269,6 +269,14 @@ ZEP_INLINE Vec<T, N> inRegister(Vec<T, N> v) {
       v);
 }
 
+// The same address, of which the compiler knows nothing. It would rather keep what overlapping vectors share,
+// in registers that it does not have.
+template <class T>
+ZEP_INLINE const T* apart(const T* p) {
+  asm("" : "+r"(p));
+  return p;
+}
+
 template <class T, int N>
 ZEP_INLINE void store(T* to, Vec<T, N> v) {
   if constexpr (v.kWhole)

@@ -1,0 +1,280 @@
+#include "filters/gaussian_sums.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+namespace gaussian {
+
+// ---- Orders of additions that only floats have: Row... and Column... say in which pass, ...Middle and
+// ...End for which of its outputs, and the number for how many taps.
+
+struct OutsideInWithCentre {  // (0 and 4, 2), 1 and 3
+  auto operator()(const auto& p) const { return (p.pair(0, 4) + p(2)) + p.pair(1, 3); }
+};
+
+struct RowMiddle5 {
+  auto operator()(const auto& p) const {
+    if constexpr (kVariant < 2)
+      return (p.pair(4, 0) + p.pair(3, 1)) + p(2);
+    else if constexpr (kVariant == 2)
+      return ((p(0) + p(1)) + p(4)) + (p(2) + p(3));
+    else
+      return FromSecond()(p);
+  }
+};
+struct RowEnd5 {
+  auto operator()(const auto& p) const {
+    if constexpr (kVariant < 2)
+      return InTurn()(p);
+    else if constexpr (kVariant == 3)
+      return ((p(0) + p(1)) + (p(2) + p(3))) + p(4);
+    else
+      return RowMiddle5()(p);
+  }
+};
+struct RowMiddle7 {  // of variant 2
+  auto operator()(const auto& p) const { return (p(3) + p.pair(2, 4)) + (p.pair(1, 5) + p.pair(0, 6)); }
+};
+
+struct GroupsOf6 {
+  auto operator()(const auto& p) const {
+    return addGroups<6, kVariant == 5>(p, [](const auto& p, int t, auto sum) {
+      if constexpr (kFuses)
+        return p.addTo(p.addTo(p.addTo(p.addTo(p.addTo(p(t + 5), t + 4), t + 3), t + 2), t + 1), t) + sum;
+      else
+        return ((p(t) + p(t + 1)) + (p(t + 2) + p(t + 3))) + (sum + (p(t + 4) + p(t + 5)));
+    });
+  }
+};
+struct GroupsOf5 {
+  auto operator()(const auto& p) const {
+    return addGroups<5, true>(p, [](const auto& p, int t, auto sum) {
+      return p.addTo(p.addTo(p.addTo(p.addTo(p(t + 4), t + 3), t + 2), t + 1), t) + sum;
+    });
+  }
+};
+struct GroupsOf3 {
+  auto operator()(const auto& p) const {
+    return addGroups<3, false>(p, [](const auto& p, int t, auto sum) {
+      if constexpr (kVariant == 5)
+        return ((p(t) + p(t + 1)) + p(t + 2)) + sum;
+      else
+        return (sum + p(t + 2)) + p.addTo(p(t + 1), t);
+    });
+  }
+};
+
+// Running sums as variant 5 has them: 16, then 8, and one for the taps before and behind.
+struct DealtFused {
+  int before = 0;
+
+  auto operator()(const auto& p) const {
+    auto sum = p.zero();
+    decltype(sum) sums[16];
+    for (auto& each : sums) each = p.zero();
+    int t = 0;
+    if (before + 16 <= p.taps()) {
+      for (; t < before; ++t) sum = p.addTo(sum, t);
+      t = deal<16>(p, t, sums);
+      for (int i = 0; i < 8; ++i) sums[i] = sums[i] + sums[i + 8];
+    }
+    t = deal<8>(p, t, sums);
+    sum = fuseRest(p, sum, t);
+    decltype(sum) eight[8];
+    for (int i = 0; i < 8; ++i) eight[i] = sums[i];
+    return joined(eight) + sum;
+  }
+};
+using RowEnd = std::conditional_t<kVariant == 5, DealtFused, Dealt<(kVariant < 3 ? 8 : 16)>>;
+
+struct ColumnMiddle3 {
+  auto operator()(const auto& p) const {
+    if constexpr (kVariant < 3)
+      return p(1) + p.pair(0, 2);
+    else
+      return FromSecond()(p);
+  }
+};
+struct ColumnMiddle5 {
+  auto operator()(const auto& p) const {
+    if constexpr (kVariant < 3)
+      return p.pair(1, 3) + (p(2) + p.pair(0, 4));
+    else if constexpr (kVariant == 3)
+      return (p(2) + p(3)) + ((p(0) + p(1)) + p(4));
+    else
+      return Backwards()(p);
+  }
+};
+struct ColumnEnd5 {  // of variants 0 to 2
+  auto operator()(const auto& p) const { return (p(2) + p.pair(1, 3)) + p.pair(0, 4); }
+};
+struct ColumnEnd {  // of variants 0 to 2: eight running sums, then the taps that are left, from the last one
+                    // on
+  auto operator()(const auto& p) const {
+    auto sum = p.zero();
+    decltype(sum) s[8];
+    for (auto& each : s) each = p.zero();
+    const int rest = deal<8>(p, 0, s);
+    if (rest && kVariant == 0)
+      for (const auto& each : s) sum = sum + each;
+    else if (rest)
+      sum = ((s[0] + s[1]) + (s[2] + s[3])) + ((s[4] + s[5]) + (s[6] + s[7]));
+    for (int t = p.taps() - 1; t >= rest; --t) sum = sum + p(t);
+    return sum;
+  }
+};
+
+// ---- The passes
+
+template <int kTaps>
+class FloatFilter {
+ public:
+  using Made = float;
+  static constexpr bool kTwoRows = kVariant >= 3 && kTaps == 0;
+
+  FloatFilter(const Header& header, const void* weights, Workspace&)
+      : isAlone(!(header.borderType & zepMoreAround)) {
+    const float* const values = static_cast<const float*>(weights);
+    if constexpr (kTaps > 0)
+      __builtin_memcpy(kernel.weights, values, sizeof(kernel.weights));
+    else
+      kernel = {header.taps, values};
+  }
+
+  [[gnu::flatten]] void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to,
+                                Workspace work) const {
+    const std::ptrdiff_t width = src.size.width;
+    if constexpr (kTaps > 0)
+      if (width >= kAtOnce<float> && width >= kTaps) {
+        const float* const row = src.image.row(y);
+        withEndOrder(width, [&](auto order) { addUpEnds(src, row, to, kernel, order, AsItIs()); });
+        return blurMiddle(row, to + kTaps / 2, width - kTaps + 1, width);
+      }
+    splitRow(
+        src, y, work, dependsOnAddress() ? 1 : kAtOnce<float>,
+        [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) { blurEnd(windows, to + x, n, width); },
+        [&](const float* windows, std::ptrdiff_t x, std::ptrdiff_t n) {
+          blurMiddle(windows, to + x, n, width);
+        });
+  }
+
+  [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, std::ptrdiff_t width) const {
+    const auto add = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
+      addUp<kTaps ? 2 : 8>(to, from, end, DownRows<kTaps, float>{rows}, kernel, order, AsItIs());
+    };
+    if constexpr (kTaps == 3) {
+      add(0, width, ColumnMiddle3());
+    } else if constexpr (kTaps == 5) {
+      const std::ptrdiff_t middle = kVariant < 3 ? width & -4 : width;
+      add(0, middle, ColumnMiddle5());
+      if constexpr (kVariant < 3) add(middle, width, ColumnEnd5());
+    } else {
+      const std::ptrdiff_t middle = kVariant < 3 ? width & -8 : kVariant == 4 ? width & -16 : width;
+      using End = std::conditional_t<(kVariant < 3), ColumnEnd, InTurn>;
+      addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, End(), AsItIs());
+      add(0, middle, FusedInTurn());
+    }
+  }
+
+  // Two results share all rows but the first and the last: each pixel is loaded once for both.
+  [[gnu::flatten]] void blurColumns(const float* const* rows, float* to, float* next,
+                                    std::ptrdiff_t width) const {
+    if (!next) return blurColumns(rows, to, width);
+    const std::ptrdiff_t middle = kVariant == 4 ? width & -16 : width;
+    addUpLast(to, middle, width, DownRows<kTaps, float>{rows}, kernel, InTurn(), AsItIs());
+    addUpLast(next, middle, width, DownRows<kTaps, float>{rows + 1}, kernel, InTurn(), AsItIs());
+    eachBlock<4 * kLanes<float>, kLanes<float>>(
+        middle, [=, taps = kernel.taps, weights = kernel.weights](auto at) {
+          auto pixels = at(rows[1]);
+          auto sum = multiplyAdd(pixels, weights[1], at(rows[0]) * weights[0]), nextSum = pixels * weights[0];
+          for (int t = 2; t < taps; ++t) {
+            pixels = at(rows[t]);
+            sum = multiplyAdd(pixels, weights[t], sum);
+            nextSum = multiplyAdd(pixels, weights[t - 1], nextSum);
+          }
+          at.put(to, sum);
+          at.put(next, multiplyAdd(at(rows[taps]), weights[taps - 1], nextSum));
+        });
+  }
+
+ private:
+  void add(const float* windows, float* to, std::ptrdiff_t from, std::ptrdiff_t end, auto order) const {
+    addUp<kTaps ? 2 : 4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
+  }
+
+  // Whether variants 0 and 1 have one order for a whole row of five taps.
+  bool hasOneOrder(std::ptrdiff_t width) const { return kVariant < 2 && isAlone && width >= 17; }
+
+  void withEndOrder(std::ptrdiff_t width, auto f) const {
+    if constexpr (kTaps == 3)
+      f(FromSecond());
+    else if constexpr (kTaps == 5)
+      hasOneOrder(width) ? f(OutsideInWithCentre()) : f(RowEnd5());
+    else
+      f(RowEnd());
+  }
+
+  // With many taps, running sums begin at a multiple of some bytes in memory: outputs side by side differ.
+  static constexpr int kBoundary = kVariant == 2 ? 16 : 32;
+  bool dependsOnAddress() const { return kVariant >= 2 && kernel.taps >= (kFuses ? 57 : kBoundary / 2); }
+
+  [[gnu::flatten]] void blurEnd(const float* windows, float* to, std::ptrdiff_t n,
+                                std::ptrdiff_t width) const {
+    if (!dependsOnAddress()) return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
+    for (std::ptrdiff_t i = 0; i < n; ++i)
+      to[i] = RowEnd{pixelsBefore(windows + i, kBoundary)}(
+          Products{Single(), AlongRow<float>{windows + i}, kernel});
+  }
+
+  void blurMiddle(const float* windows, float* to, std::ptrdiff_t n, std::ptrdiff_t width) const {
+    const auto add = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
+      this->add(windows, to, from, end, order);
+    };
+    const auto addLast = [&](std::ptrdiff_t from, std::ptrdiff_t end, auto order) {
+      addUpLast(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
+    };
+    if constexpr (kTaps == 3) {
+      if (kVariant > 1 || isAlone || n < 12) return add(0, n, FromSecond());
+      const std::ptrdiff_t end = n - (n - 3) % 4 - 4;
+      add(0, 3, FromSecond());
+      add(3, end, [](const auto& p) { return (p(0) + p(2)) + p(1); });
+      add(end, n, FromSecond());
+    } else if constexpr (kTaps == 5) {
+      if (hasOneOrder(width)) return add(0, n, OutsideInWithCentre());
+      if (kVariant < 2 && width <= 16) return add(0, n, RowEnd5());
+      const std::ptrdiff_t backwards = kVariant == 5 && width >= 43 ? ((width - 3) / 8 - 1) / 2 * 16 : 0;
+      add(0, backwards, Backwards());
+      add(backwards, n, RowMiddle5());
+    } else if (kVariant < 2 || width <= 32 || n == 1) {
+      blurEnd(windows, to, n, width);
+    } else if constexpr (kVariant == 2) {
+      if (kernel.taps > 7) return add(0, n, InTurn());
+      const std::ptrdiff_t end = n - (n - 1) % 4;
+      add(0, 1, InTurn());
+      add(1, end, RowMiddle7());
+      add(end, n, InTurn());
+    } else {
+      const std::ptrdiff_t eights = (n - 1) & -8, sixteens = kVariant == 5 ? (n - 1) & -16 : 0;
+      addLast(eights, n, GroupsOf3());
+      if constexpr (kVariant == 5) {
+        addLast(sixteens, eights, GroupsOf6());
+        add(0, sixteens, GroupsOf5());
+      } else {
+        add(0, eights, GroupsOf6());
+      }
+    }
+  }
+
+  const bool isAlone;  // no pixels around the image
+  Kernel<kTaps, float> kernel;
+};
+
+}  // namespace gaussian
+
+ZepStatus zepiFilterGaussianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
+                                           ZepRoiSize roiSize, float borderValue,
+                                           const ZepiFilterGaussianSpec* pSpec, u8* pBuffer) {
+  return gaussian::filter<gaussian::FloatFilter>(pSrc, srcStep, pDst, dstStep, roiSize, borderValue, pSpec,
+                                                 pBuffer);
+}
+
+}  // namespace zep::ZEP_VARIANT
