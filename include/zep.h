@@ -345,17 +345,17 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * zepConstant; where it is a pointer, it may be null otherwise.
  *
  * Buffers are yours. Ask for the size, allocate, and use the buffer for as many calls as you like, one at a
- * time. Filters with a specification have a function that writes it: it is for reading then, in any number of
- * threads. */
+ * time. Where there is a specification, the same function tells its size and ...Init writes it; then any
+ * number of threads may use it. */
 
 /* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. A specification is
- * for one type of pixels, has the border argument in it, works only where it was written, and serves images of
- * roiSize or smaller ones. pDst may be pSrc. */
+ * for one type of pixels, images of roiSize or smaller ones, and the border in it. It works only where it was
+ * written. */
 typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
 
 ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
-                                                  ZepDataType dataType, int numChannels, int* pSpecSize,
-                                                  int* pBufferSize);
+                                                  ZepDataType dataType, int numChannels, int32_t* pSpecSize,
+                                                  int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterGaussianInit(ZepRoiSize roiSize, uint32_t kernelSize, float sigma,
                                          ZepBorderType borderType, ZepDataType dataType, int numChannels,
                                          ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
@@ -370,9 +370,7 @@ ZEP_API ZepStatus zepiFilterGaussianBorder_32f_C1R(const float* pSrc, int srcSte
                                                    const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
 
 /* Means: each pixel becomes the mean of the maskSize pixels around it, of which an even side has one more
- * behind the pixel than before it. Ask for the size of the work buffer, for zepType8u, 16u, 16s or 32f, and
- * allocate it; calls at the same time need a buffer each. pDst may be pSrc; dstStep counts then. pBorderValue
- * is the value of zepConstant, and may be null otherwise. */
+ * behind the pixel than before it. */
 ZEP_API ZepStatus zepiFilterBoxBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
                                                    ZepDataType dataType, int numChannels,
                                                    int32_t* pBufferSize);
@@ -397,12 +395,11 @@ ZEP_API ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, fl
 ZEP_API ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
                                         ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor);
 
-/* The middle one of all pixels under a mask around each pixel; both sides of the mask are odd. pDst may be
- * pSrc. pBuffer has as many bytes as the first function says for the same sizes, on the same processor.
- * borderType is zepReplicate or zepConstant, with any sides added, or zepMoreAround. */
+/* The middle one of all pixels under a mask around each pixel; both sides of the mask are odd. borderType is
+ * zepReplicate or zepConstant, with any sides added, or zepMoreAround. */
 ZEP_API ZepStatus zepiFilterMedianBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
                                                       ZepDataType dataType, int numChannels,
-                                                      int* pBufferSize);
+                                                      int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterMedianBorder_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
                                                 ZepRoiSize roiSize, ZepRoiSize maskSize,
                                                 ZepBorderType borderType, uint8_t borderValue,
@@ -423,9 +420,9 @@ ZEP_API ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep,
 /* The same where all pixels under the masks are in memory, also those beyond the edges; pDst is another
  * image. The mask lies so that its pixel `anchor` is the one of pSrc. */
 ZEP_API ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
-                                                    int* pBufferSize);
+                                                    int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
-                                                    int* pBufferSize);
+                                                    int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
                                            ZepRoiSize roiSize, ZepRoiSize maskSize, ZepPoint anchor,
                                            uint8_t* pBuffer);
@@ -445,11 +442,9 @@ ZEP_API ZepStatus zepiFilterMedianWeightedCenter3x3_8u_C1R(const uint8_t* pSrc, 
                                                            int dstStep, ZepRoiSize roiSize, int weight);
 
 /* Bilateral filters smooth and keep edges: each pixel becomes the mean of those around it, which weigh less
- * the farther they are away and the more their values differ, as two variances (squares of sigma) say. Ask
- * for the sizes of a specification and of a work buffer, allocate both, let ...Init write the specification,
- * and filter with it as often as you like: images of any size, each with a buffer of the size for it. filter
- * is zepBilateralGauss and the distance zepNormL1; there are filters for one channel of 8u and 32f. pDst
- * must not be pSrc. pBorderValue is for zepConstant only.
+ * the farther they are away and the more their values differ, as two variances (squares of sigma) say. filter
+ * is zepBilateralGauss and the distance zepNormL1. A specification serves images of any size, each with a
+ * buffer of the size for it. pDst must not be pSrc.
  *
  * The windows of zepiFilterBilateralBorder... are discs; a null pBorderValue means 0. */
 typedef struct ZepiFilterBilateralBorderSpec ZepiFilterBilateralBorderSpec;
@@ -494,12 +489,10 @@ ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, fl
                                               const float* pBorderValue, const ZepiFilterBilateralSpec* pSpec,
                                               uint8_t* pBuffer);
 
-/* Any kernel. Ask for the sizes of a specification and of a work buffer, allocate both, let
- * zepiFilterBorderInit_32f write the specification, and filter with it as often as you like. The kernel meets
- * the image as it is, its middle above the pixel; the middle of an even side is the element before it.
- * roundMode rounds integers at the left and right edges of an image, and in narrow images; all others go to
- * the nearest. pDst must not overlap pSrc. A specification holds addresses of its own: it works only where it
- * was written. */
+/* Any kernel. It meets the image as it is, its middle above the pixel; the middle of an even side is the
+ * element before it. roundMode rounds integers at the left and right edges of an image, and in narrow images;
+ * all others go to the nearest. pDst must not overlap pSrc, and a specification works only where it was
+ * written. */
 typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
 
 ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
@@ -541,10 +534,8 @@ ZEP_API ZepStatus zepiFilterWiener_32f_C1R(const float* pSrc, int srcStep, float
                                            ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor,
                                            float* noise, uint8_t* pBuffer);
 
-/* Filters of any taps, in a row and in a column: kernelSize has their numbers. The first tap is for the pixel
- * at the left or the top, and the middle of an even number is the one before it. Ask for the sizes of a
- * specification and of a work buffer (with kernelType zepType32f and one channel), allocate both, let
- * zepiFilterSeparableInit_32f copy your taps, and filter as often as you like; it works in place too. */
+/* Any taps, in a row and in a column: kernelSize has their numbers. The first tap is for the pixel at the
+ * left or the top, and the middle of an even number is the one before it. kernelType is zepType32f. */
 typedef struct ZepiFilterSeparableSpec ZepiFilterSeparableSpec;
 
 ZEP_API ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernelSize,
@@ -673,32 +664,37 @@ ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, in
  * specification; it alone needs the first buffer. Every transform needs the second one while it runs, so that
  * any number of threads may share a specification. A buffer of 0 bytes may be null. */
 
-/* N = 2^order samples, N + 2 floats of spectrum. flag says what is divided by N: 1 the spectrum, 2 the
- * samples on the way back, 4 both, by the square root of N, 8 nothing. */
+/* N = 2^order samples, N + 2 floats of spectrum.
+ *
+ *   int32_t specSize, initSize, workSize;
+ *   zepsFFTGetSize_R_32f(10, zepDivideInverse, 0, &specSize, &initSize, &workSize);
+ *   uint8_t *memory = malloc(specSize), *init = malloc(initSize), *work = malloc(workSize);
+ *   ZepsFFTSpec_R_32f* spec;                        // somewhere in `memory`
+ *   zepsFFTInit_R_32f(&spec, 10, zepDivideInverse, 0, memory, init);
+ *   zepsFFTFwd_RToCCS_32f(samples, spectrum, spec, work);   // 1024 and 1026 floats */
 typedef struct ZepsFFTSpec_R_32f ZepsFFTSpec_R_32f;
 
-ZEP_API ZepStatus zepsFFTGetSize_R_32f(int order, int flag, int hint, int32_t* pSpecSize, int32_t* pInitSize,
-                                       int32_t* pWorkSize);
-ZEP_API ZepStatus zepsFFTInit_R_32f(ZepsFFTSpec_R_32f** ppSpec, int order, int flag, int hint,
+ZEP_API ZepStatus zepsFFTGetSize_R_32f(int order, ZepFftFlag flag, int hint, int32_t* pSpecSize,
+                                       int32_t* pInitSize, int32_t* pWorkSize);
+ZEP_API ZepStatus zepsFFTInit_R_32f(ZepsFFTSpec_R_32f** ppSpec, int order, ZepFftFlag flag, int hint,
                                     uint8_t* pMemSpec, uint8_t* pMemInit);
 ZEP_API ZepStatus zepsFFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
                                         uint8_t* pBuffer);
 ZEP_API ZepStatus zepsFFTInv_CCSToR_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
                                         uint8_t* pBuffer);
 
-/* A DFT takes any number of samples. The same order of calls; flag 1 divides by N, 4 by its square root. The
- * spectrum is X(0) ... X(N / 2), N + 2 numbers for an even N and N + 1 for an odd one. */
+/* Any number N of samples, N + 2 numbers of spectrum for an even N and N + 1 for an odd one. */
 typedef struct ZepsDFTSpec_R_32f ZepsDFTSpec_R_32f;
 typedef struct ZepsDFTSpec_R_64f ZepsDFTSpec_R_64f;
 
-ZEP_API ZepStatus zepsDFTGetSize_R_32f(int len, int flag, int hint, int32_t* pSpecSize,
+ZEP_API ZepStatus zepsDFTGetSize_R_32f(int len, ZepFftFlag flag, int hint, int32_t* pSpecSize,
                                        int32_t* pSpecBufferSize, int32_t* pBufferSize);
-ZEP_API ZepStatus zepsDFTInit_R_32f(int len, int flag, int hint, uint8_t* pMemSpec, uint8_t* pMemInit);
+ZEP_API ZepStatus zepsDFTInit_R_32f(int len, ZepFftFlag flag, int hint, uint8_t* pMemSpec, uint8_t* pMemInit);
 ZEP_API ZepStatus zepsDFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const ZepsDFTSpec_R_32f* pSpec,
                                         uint8_t* pBuffer);
-ZEP_API ZepStatus zepsDFTGetSize_R_64f(int len, int flag, int hint, int32_t* pSpecSize,
+ZEP_API ZepStatus zepsDFTGetSize_R_64f(int len, ZepFftFlag flag, int hint, int32_t* pSpecSize,
                                        int32_t* pSpecBufferSize, int32_t* pBufferSize);
-ZEP_API ZepStatus zepsDFTInit_R_64f(int len, int flag, int hint, uint8_t* pMemSpec, uint8_t* pMemInit);
+ZEP_API ZepStatus zepsDFTInit_R_64f(int len, ZepFftFlag flag, int hint, uint8_t* pMemSpec, uint8_t* pMemInit);
 ZEP_API ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const ZepsDFTSpec_R_64f* pSpec,
                                         uint8_t* pBuffer);
 
@@ -707,9 +703,7 @@ ZEP_API ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const 
  * Every element of one source times every element of the other; products whose places have the same sum are
  * added up. Two signals give src1Len + src2Len - 1 results; two images as many in each direction.
  *
- * The low byte of algType is the way: 0 the one that should be faster, 1 directly, 2 by transforms. Ask for
- * the size of the buffer with the same arguments. */
-typedef int32_t ZepAlgType;
+ * Ask for the size of the buffer with the same arguments. */
 
 ZEP_API ZepStatus zepsConvolveGetBufferSize(int src1Len, int src2Len, ZepDataType dataType,
                                             ZepAlgType algType, int32_t* pBufferSize);
@@ -718,7 +712,7 @@ ZEP_API ZepStatus zepsConvolve_32f(const float* pSrc1, int src1Len, const float*
 ZEP_API ZepStatus zepsConvolve_64f(const double* pSrc1, int src1Len, const double* pSrc2, int src2Len,
                                    double* pDst, ZepAlgType algType, uint8_t* pBuffer);
 
-/* algType + 0x10000 gives only the results for which one image lies inside the other. */
+/* With zepOnlyInside added to algType: only the results for which one image lies inside the other. */
 ZEP_API ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDataType dataType,
                                         int numChannels, ZepAlgType algType, int32_t* pBufferSize);
 ZEP_API ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,

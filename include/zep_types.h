@@ -44,6 +44,9 @@ enum {
   zepStsDivByZeroErr = -10,              /* a division by a constant of zero */
   zepStsFftOrderErr = -17,               /* a length that it cannot transform */
   zepStsFftFlagErr = -18,                /* no way of scaling */
+  zepStsErr = -2,                        /* a length that it cannot transform on this processor */
+  zepStsAlgTypeErr = -228,               /* no way to convolve */
+  zepStsStrideErr = -37,                 /* zepiMoments64f_32f_C1R: a step that is too short */
 
   /* Done, but look at the results. */
   zepStsDivByZero = 2,                 /* some results are infinite or not a number */
@@ -67,7 +70,6 @@ enum {
   zepStsWarpDirectionErr = -231,
   zepStsFilterTypeErr = -230,
   zepStsNormErr = -229,
-  zepStsAlgTypeErr = -228,
   zepStsMisalignedOffsetErr = -227,
   zepStsDitherTypeErr = -224,
   zepStsLoadDynErr = -221,
@@ -114,7 +116,6 @@ enum {
   zepStsTrnglAsymErr = -40,
   zepStsHugeWinErr = -39,
   zepStsJaehneErr = -38,
-  zepStsStrideErr = -37,
   zepStsEpsValErr = -36,
   zepStsWtOffsetErr = -35,
   zepStsShiftErr = -32,
@@ -133,7 +134,6 @@ enum {
   zepStsOutOfRangeErr = -11,
   zepStsMemAllocErr = -9,
   zepStsNoMemErr = -4,
-  zepStsErr = -2,
   zepStsNoOperation = 1,
   zepStsInvZero = 4,
   zepStsLnZeroArg = 7,
@@ -213,6 +213,15 @@ enum { zepNormL1 = 2, zepNormL2 = 4 };
 
 typedef int32_t ZepFilterBilateralType;
 enum { zepBilateralGauss = 100 };
+
+/* Where the transforms of N samples divide: the spectrum by N, the samples on the way back by N, both by the
+ * square root of N, or nothing. */
+typedef int32_t ZepFftFlag;
+enum { zepDivideForward = 1, zepDivideInverse = 2, zepDivideBoth = 4, zepDivideNothing = 8 };
+
+/* How to convolve: the way that should be faster, by sums, or by transforms. */
+typedef int32_t ZepAlgType;
+enum { zepFastestWay, zepBySums, zepByTransforms, zepOnlyInside = 0x10000 };
 
 typedef struct {
   float re, im;
