@@ -11,14 +11,13 @@ enum class Fourth { filtered, kept };  // what becomes of the fourth channel of 
 // is as far as a Cycle of floats reaches.
 template <int kChannels, Fourth kFourth = Fourth::filtered, class T, class F>
 void mapPixels(T* dst, std::ptrdiff_t pixels, F f) {
-  constexpr T kNumbers[] = {1, 1, 1, kFourth == Fourth::filtered};
-  const Cycle<T, kChannels> isFiltered(kNumbers);
-  mapRow<16, 16>(dst, pixels * kChannels, [&](auto at) {
-    if constexpr (kFourth == Fourth::filtered)
-      return f(at);
-    else
-      return select(at(isFiltered) != T(0), f(at), at(dst));
-  });
+  if constexpr (kFourth == Fourth::filtered) {
+    mapRow<16, 16>(dst, pixels * kChannels, f);
+  } else {
+    constexpr T kNumbers[] = {1, 1, 1, 0};
+    const Cycle<T, 4> isFiltered(kNumbers);
+    mapRow<16, 16>(dst, pixels * 4, [&](auto at) { return select(at(isFiltered) != T(0), f(at), at(dst)); });
+  }
 }
 
 }  // namespace zep::ZEP_VARIANT

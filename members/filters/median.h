@@ -6,35 +6,39 @@
 
 namespace zep::ZEP_VARIANT {
 
-// Where the pixels of a window are, from the one in its middle.
-struct Place {
-  int x, y;
-};
-template <int kWidth, int kHeight>
-struct Rectangle {
-  static constexpr int kPixels = kWidth * kHeight;
-  static constexpr Place at(int i) { return {i % kWidth - kWidth / 2, i / kWidth - kHeight / 2}; }
-};
-template <int kReach>
-struct Cross {
-  static constexpr int kPixels = 4 * kReach + 1, kRow = 2 * kReach + 1;
-  static constexpr Place at(int i) {
-    const int y = i - kRow - kReach;  // without the pixel in the middle, which the row has
-    return i < kRow ? Place{i - kReach, 0} : Place{0, y < 0 ? y : y + 1};
-  }
-};
+// Sorts n vectors, lane by lane: merges neighbouring lists, which become twice as long each time.
+template <class V>
+void sortLanes(V* values, std::ptrdiff_t n) {
+  for (std::ptrdiff_t length = 1; length < n; length *= 2)
+    for (std::ptrdiff_t distance = length; distance > 0; distance /= 2) {
+      const std::ptrdiff_t first = distance % length;
+      for (std::ptrdiff_t i = first; i + distance < n; ++i) {
+        const bool isInOneList = (i ^ (i + distance)) < 2 * length;
+        if ((i - first) & distance || !isInOneList) continue;
+        const V a = values[i], b = values[i + distance];
+        values[i] = min(a, b);
+        values[i + distance] = max(a, b);
+      }
+    }
+}
 
-// dst = the medians of the windows around the pixels of src.
-template <class Window, int kChannels, Fourth kFourth = Fourth::filtered, class T>
-void filterMedianOfChannels(Image<const T> src, Image<T> dst, Size size) {
+enum class Window { rectangle, cross };  // a cross has the middle row and the middle column of its mask
+
+// dst = the medians of the windows around the pixels of src. Masks have 25 pixels at most.
+template <int kChannels, Fourth kFourth = Fourth::filtered, class T>
+void filterMedianOfChannels(Image<const T> src, Image<T> dst, Size size, Size mask,
+                            Window window = Window::rectangle) {
+  const std::ptrdiff_t left = mask.width / 2, top = mask.height / 2;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     mapPixels<kChannels, kFourth>(dst.row(y), size.width, [&](auto at) {
-      Sorted<Vec<Key<T>, at.kCount>, Window::kPixels> pixels;
-      unrolled<Window::kPixels>([&](auto i) {
-        constexpr Place place = Window::at(i);
-        pixels.set(i, reordered<Key<T>>(at(src.row(y + place.y) + place.x * kChannels)));
-      });
-      return reordered<T>(sort(pixels)[Window::kPixels / 2]);
+      Vec<Key<T>, at.kCount> pixels[25];
+      int n = 0;
+      for (std::ptrdiff_t j = -top; j <= top; ++j)
+        for (std::ptrdiff_t i = -left; i <= left; ++i)
+          if (window == Window::rectangle || i == 0 || j == 0)
+            pixels[n++] = reordered<Key<T>>(at(src.row(y + j) + i * kChannels));
+      sortLanes(pixels, n);
+      return reordered<T>(pixels[n / 2]);
     });
 }
 

@@ -1,15 +1,13 @@
-// Numbers in order, and the first place of the best one: what medians of signals would stand on. No export
-// needs it.
+// Numbers in order, and the best one with its place. No export needs them.
 #pragma once
 
 #include "filters/median_ranks.h"
 
 namespace zep::ZEP_VARIANT {
 
-// Without any memory: first by the highest bit of their order, then each part by the next one. Every NaN has
-// its place, and -0 is before 0.
+// Without any memory: by the highest bit of their order, then each part by the next one.
 template <class T>
-void sortNumbers(T* first, T* end, int bit = 8 * sizeof(T) - 1) {
+void sortByBits(T* first, T* end, int bit) {
   for (; end - first > 1 && bit >= 0; --bit) {
     T *lower = first, *upper = end;
     while (lower < upper)
@@ -17,18 +15,28 @@ void sortNumbers(T* first, T* end, int bit = 8 * sizeof(T) - 1) {
         std::swap(*lower, *--upper);
       else
         ++lower;
-    sortNumbers(first, lower, bit - 1);
+    sortByBits(first, lower, bit - 1);
     first = lower;
   }
 }
 
-// isBetter(a, b): a takes the place of b.
+// Every NaN has its place, and -0 is before 0.
+template <class T>
+ZepStatus sortNumbers(T* srcDst, int len) {
+  if (const ZepStatus error = checkImages({len, 1}, srcDst)) return error;
+  sortByBits(srcDst, srcDst + len, 8 * sizeof(T) - 1);
+  return zepStsNoErr;
+}
+
+// isBetter(a, b): a takes the place of b. Of equal numbers the first one counts.
 template <class T, class IsBetter>
-const T* findBest(const T* first, const T* end, IsBetter isBetter) {
-  const T* best = first;
-  for (const T* next = first + 1; next < end; ++next)
-    if (isBetter(*next, *best)) best = next;
-  return best;
+ZepStatus findBest(const T* src, int len, IsBetter isBetter, T* best, int* index) {
+  if (const ZepStatus error = checkImages({len, 1}, src, best, index)) return error;
+  *index = 0;
+  for (int i = 1; i < len; ++i)
+    if (isBetter(src[i], src[*index])) *index = i;
+  *best = src[*index];
+  return zepStsNoErr;
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "filters/filter.h"
-#include "filters/median_windows.h"
+#include "members/filters/median.h"
 #include "primitives/convert.h"
 
 namespace zep::ZEP_VARIANT {
@@ -54,22 +54,6 @@ inline std::ptrdiff_t pixelsInBuffer(VolumeSize mask, std::ptrdiff_t width) {
 }
 
 // ---- Medians
-
-// Sorts n vectors, lane by lane: merges neighbouring lists, which become twice as long each time.
-template <class V>
-void sortLanes(V* values, std::ptrdiff_t n) {
-  for (std::ptrdiff_t length = 1; length < n; length *= 2)
-    for (std::ptrdiff_t distance = length; distance > 0; distance /= 2) {
-      const std::ptrdiff_t first = distance % length;
-      for (std::ptrdiff_t i = first; i + distance < n; ++i) {
-        const bool isInOneList = (i ^ (i + distance)) < 2 * length;
-        if ((i - first) & distance || !isInOneList) continue;
-        const V a = values[i], b = values[i + distance];
-        values[i] = min(a, b);
-        values[i + distance] = max(a, b);
-      }
-    }
-}
 
 template <class T>
 struct VolumeMedian {

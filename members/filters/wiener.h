@@ -60,9 +60,10 @@ struct WienerChannels {
         to.sums[i] = from.sums[i] + change;
         to.squares[i] = from.squares[i] + changeOfSquares;
         if (i + kChannels >= size.width * kChannels) break;
-        const A a = leaving(i), b = leaving(i + behind), c = entering(i), d = entering(i + behind);
-        change += a - b + d - c;
-        changeOfSquares += (d * d - c * c) - (b * b - a * a);
+        const A out = leaving(i), nextOut = leaving(i + behind);
+        const A in = entering(i), nextIn = entering(i + behind);
+        change += out - nextOut + nextIn - in;
+        changeOfSquares += (nextIn * nextIn - in * in) - (nextOut * nextOut - out * out);
       }
     }
   }
@@ -83,28 +84,27 @@ struct WienerChannels {
   template <Fourth kFourth>
   void filterRow(const T* src, ChannelSums<A> row, T* dst) const {
     const Cycle<float, kChannels> noises(noise);
-    const auto toPixels = [](auto x) {
-      if constexpr (std::is_same_v<T, float>)
-        return x;
-      else
-        return saturate<T>(round(x));
+    const auto filterPixels = [&](std::ptrdiff_t x, std::ptrdiff_t n, auto formula) {
+      const std::ptrdiff_t i = x * kChannels;
+      mapPixels<kChannels, kFourth>(dst + i, n, [&](auto at) {
+        const auto result =
+            formula(at(row.means() + i), at(row.variances() + i), at(noises), convert<float>(at(src + i)));
+        if constexpr (std::is_same_v<T, float>)
+          return result;
+        else
+          return saturate<T>(round(result));
+      });
     };
     const std::ptrdiff_t estimated = kChannels == 4 ? size.width : size.width < 8 ? 0 : size.width & -4;
-    mapPixels<kChannels, kFourth>(dst, estimated, [&](auto at) {
-      const auto mean = at(row.means()), variance = at(row.variances()), pixel = convert<float>(at(src));
+    filterPixels(0, estimated, [](auto mean, auto variance, auto noise, auto pixel) {
       const auto estimate = estimatedReciprocal(variance);
-      if constexpr (kChannels == 3 && sizeof(T) == 1)
-        return toPixels((mean - pixel) * at(noises) * estimate + pixel);
-      else
-        return toPixels(mean + (variance - at(noises)) *
-                                   ((estimate + estimate) - variance * estimate * estimate) * (pixel - mean));
+      if constexpr (kChannels == 3 && sizeof(T) == 1) return (mean - pixel) * noise * estimate + pixel;
+      const auto reciprocal = (estimate + estimate) - variance * estimate * estimate;
+      return mean + (variance - noise) * reciprocal * (pixel - mean);
     });
-    const std::ptrdiff_t done = estimated * kChannels;
     if (estimated < size.width)
-      mapPixels<kChannels, kFourth>(dst + done, size.width - estimated, [&](auto at) {
-        const auto mean = at(row.means() + done), variance = at(row.variances() + done);
-        const auto pixel = convert<float>(at(src + done));
-        return toPixels(mean + (pixel - mean) * ((variance - at(noises)) / variance));
+      filterPixels(estimated, size.width - estimated, [](auto mean, auto variance, auto noise, auto pixel) {
+        return mean + (pixel - mean) * ((variance - noise) / variance);
       });
   }
 

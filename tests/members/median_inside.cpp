@@ -15,8 +15,8 @@
 namespace zep::ZEP_VARIANT {
 namespace {
 
-template <class Window, class T, int kChannels, Fourth kFourth = Fourth::filtered>
-void testMedians() {
+template <int kChannels, Fourth kFourth, class T>
+void testMedians(Size mask, Window kind) {
   constexpr int kReach = 2, kHeight = 2;
   Numbers numbers;
   for (const int width : {1, 2, 7, 30}) {
@@ -26,14 +26,16 @@ void testMedians() {
       for (int i = 0; i < src.width; ++i) src[y][i] = numbers.any<T>();
     for (int y = 0; y < kHeight; ++y) std::fill_n(dst[y], dst.width, T(7));
     const T* const first = src[kReach] + kReach * kChannels;
-    filterMedianOfChannels<Window, kChannels, kFourth>(Image<const T>{first, src.step},
-                                                       Image<T>{dst.data, dst.step}, {width, kHeight});
+    filterMedianOfChannels<kChannels, kFourth>(Image<const T>{first, src.step}, Image<T>{dst.data, dst.step},
+                                               {width, kHeight}, mask, kind);
     for (int y = 0; y < kHeight; ++y)
       for (int i = 0; i < dst.width; ++i) {
         std::vector<T> window;
-        for (int k = 0; k < Window::kPixels; ++k) {
-          const Place place = Window::at(k);
-          window.push_back(src[y + kReach + place.y][i + (kReach + place.x) * kChannels]);
+        for (int k = 0; k < mask.width * mask.height; ++k) {
+          const int right = int(k % mask.width - mask.width / 2),
+                    down = int(k / mask.width - mask.height / 2);
+          if (kind == Window::rectangle || right * down == 0)
+            window.push_back(src[y + kReach + down][i + (kReach + right) * kChannels]);
         }
         std::sort(window.begin(), window.end());
         const bool isKept = kFourth == Fourth::kept && i % 4 == 3;
@@ -41,35 +43,33 @@ void testMedians() {
       }
   }
 }
-template <class Window>
-void testMediansOfChannels() {
-  testMedians<Window, u16, 3>();
-  testMedians<Window, s16, 4>();
-  testMedians<Window, u16, 4, Fourth::kept>();
+template <int kChannels, Fourth kFourth, class T>
+void testMasks() {
+  for (const Size mask : {Size{3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}})
+    testMedians<kChannels, kFourth, T>(mask, Window::rectangle);
+  for (const Size mask : {Size{3, 3}, {5, 5}}) testMedians<kChannels, kFourth, T>(mask, Window::cross);
 }
 TEST(MedianOfChannels, IsTheMiddleOfEachWindow) {
-  testMediansOfChannels<Rectangle<3, 1>>();
-  testMediansOfChannels<Rectangle<5, 1>>();
-  testMediansOfChannels<Rectangle<1, 3>>();
-  testMediansOfChannels<Rectangle<1, 5>>();
-  testMediansOfChannels<Rectangle<3, 3>>();
-  testMediansOfChannels<Rectangle<5, 5>>();
-  testMediansOfChannels<Cross<1>>();
-  testMediansOfChannels<Cross<2>>();
+  testMasks<3, Fourth::filtered, s16>();
+  testMasks<3, Fourth::filtered, u16>();
+  testMasks<4, Fourth::filtered, u16>();
+  testMasks<4, Fourth::kept, u16>();
 }
-static_assert(Cross<2>::at(4).x == 2 && Cross<2>::at(5).y == -2 && Cross<2>::at(6).y == -1 &&
-              Cross<2>::at(7).y == 1 && Cross<2>::at(8).y == 2);
 
 TEST(Sort, HasAPlaceForEveryNumber) {
   float numbers[] = {NAN, 3, 0.0f, -INFINITY, -1, -0.0f, INFINITY, 3, -NAN};
   const float sorted[] = {-NAN, -INFINITY, -1, -0.0f, 0.0f, 3, 3, INFINITY, NAN};
-  sortNumbers(std::begin(numbers), std::end(numbers));
+  EXPECT_EQ(sortNumbers(numbers, int(std::size(numbers))), zepStsNoErr);
   EXPECT_EQ(std::memcmp(numbers, sorted, sizeof(numbers)), 0);
-
+  EXPECT_EQ(sortNumbers(numbers, 0), zepStsSizeErr);
+}
+TEST(Sort, FindsTheFirstOfTheBest) {
   const s16 row[] = {3, 1, 2, 1};
-  const auto find = [&](auto isBetter) { return findBest(std::begin(row), std::end(row), isBetter) - row; };
-  EXPECT_EQ(find(std::less<>()), 1);
-  EXPECT_EQ(find(std::greater<>()), 0);
+  s16 best;
+  int index;
+  EXPECT_EQ(findBest(row, 4, std::less<>(), &best, &index), zepStsNoErr);
+  EXPECT_EQ(best, 1);
+  EXPECT_EQ(index, 1);
 }
 
 }  // namespace

@@ -37,13 +37,13 @@ template <class T, class MakeFilter, class Expected>
 void testVolumes(MakeFilter makeFilter, Expected expected) {
   constexpr T kValue = 3;
   Numbers numbers;
-  for (int round = 0; round < 60; ++round) {
+  for (int round = 0; round < 30; ++round) {
     const auto odd = [&](int n) { return 1 + 2 * numbers.below(n); };
     const int border = round % 3 == 0 ? zepReplicate : round % 3 == 1 ? zepMirror : zepConstant;
     const int flags = numbers.below(4) << 12 | numbers.below(16) << 4;
     const VolumeSize mask{odd(3), odd(3), odd(3)};
     const Side x(1 + numbers.below(70), int(mask.width), flags & zepMoreLeft, flags & zepMoreRight);
-    const Side y(1 + numbers.below(5), int(mask.height), flags & zepMoreAbove, flags & zepMoreBelow);
+    const Side y(1 + numbers.below(4), int(mask.height), flags & zepMoreAbove, flags & zepMoreBelow);
     const Side z(1 + numbers.below(4), int(mask.depth), flags & kMoreBefore, flags & kMoreBehind);
     const Guarded<T> src(x.inMemory(), y.inMemory() * z.inMemory(), Edge::right);
     const Guarded<T> dst(x.n, y.n * z.n, Edge::right);

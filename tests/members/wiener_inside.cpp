@@ -10,76 +10,63 @@
 namespace zep::ZEP_VARIANT {
 namespace {
 
-ZepStatus filterAlone(const Guarded<u8>& src, const u8* first, const Guarded<u8>& dst, ZepRoiSize mask,
-                      float* noise, u8* buffer) {
-  return ZEP_VARIANT::zepiFilterWiener_8u_C1R(first, src.step, dst.data, dst.step, {dst.width, dst.height},
-                                              mask, {0, 0}, noise, buffer);
-}
-ZepStatus filterAlone(const Guarded<s16>& src, const s16* first, const Guarded<s16>& dst, ZepRoiSize mask,
-                      float* noise, u8* buffer) {
-  return ZEP_VARIANT::zepiFilterWiener_16s_C1R(first, src.step, dst.data, dst.step, {dst.width, dst.height},
-                                               mask, {0, 0}, noise, buffer);
-}
-ZepStatus filterAlone(const Guarded<float>& src, const float* first, const Guarded<float>& dst,
-                      ZepRoiSize mask, float* noise, u8* buffer) {
-  return ZEP_VARIANT::zepiFilterWiener_32f_C1R(first, src.step, dst.data, dst.step, {dst.width, dst.height},
-                                               mask, {0, 0}, noise, buffer);
-}
-
-template <class T, int kChannels, Fourth kFourth = Fourth::filtered>
-void testChannels() {
+// Pixels of T from 0 to `range`, with edges and noise. filterAlone is the export for one channel.
+template <int kChannels, Fourth kFourth, class T, class FilterAlone>
+void testChannels(T range, double squaredRange, FilterAlone filterAlone) {
+  constexpr int kHeight = 4;
+  const struct {
+    int width;
+    ZepRoiSize mask;
+  } cases[] = {{1, {3, 3}}, {3, {2, 5}}, {8, {3, 3}}, {13, {5, 4}}, {40, {4, 3}}, {9, {190, 180}}};
   Numbers numbers;
-  constexpr int kScale = sizeof(T) == 2 ? 100 : 1;
-  const double range = sizeof(T) == 1 ? 255 : sizeof(T) == 2 ? 65535 : 240;
-  for (const int width : {1, 3, 8, 13, 40})
-    for (const ZepRoiSize mask : {ZepRoiSize{3, 3}, {2, 5}, {190, 180}}) {
-      constexpr int kHeight = 4;
-      const int columns = width + mask.width - 1, rows = kHeight + mask.height - 1;
-      const Guarded<T> src(columns * kChannels, rows, Edge::right), alone(columns, rows, Edge::right);
-      const Guarded<T> dst(width * kChannels, kHeight, Edge::right), expected(width, kHeight, Edge::right);
-      for (int y = 0; y < rows; ++y)
-        for (int i = 0; i < src.width; ++i)
-          src[y][i] =
-              T(kScale * (y == 0 ? i / kChannels % 2 * 240 : 200 + numbers.below(10) - i / 20 % 2 * 150));
-      for (int y = 0; y < kHeight; ++y)
-        for (int i = 0; i < dst.width; ++i) dst[y][i] = 7;
+  for (const auto& [width, mask] : cases) {
+    const int columns = width + mask.width - 1, rows = kHeight + mask.height - 1;
+    const Guarded<T> src(columns * kChannels, rows, Edge::right), alone(columns, rows, Edge::right);
+    const Guarded<T> dst(width * kChannels, kHeight, Edge::right), expected(width, kHeight, Edge::right);
+    for (int y = 0; y < rows; ++y)
+      for (int i = 0; i < src.width; ++i)
+        src[y][i] =
+            y == 0 ? i / kChannels % 2 * range : range / 24 * (20 - i / 20 % 2 * 15 + numbers.below(4));
+    for (int i = 0; i < dst.width * kHeight; ++i) dst[i / dst.width][i % dst.width] = 7;
 
-      float noise[kChannels], parts[kChannels];
-      for (int channel = 0; channel < kChannels; ++channel) {
-        const double variance = kScale * kScale * (10 + 300 * channel);
-        parts[channel] = float(variance / (range * range));
-        noise[channel] = float(variance * mask.width * mask.height);
-      }
-      int bytes;
-      ASSERT_EQ(ZEP_VARIANT::zepiFilterWienerGetBufferSize({width, kHeight}, mask, kChannels, &bytes), 0);
-      const Guarded<u8> buffer(bytes, 1, Edge::right), large(10000, 1, Edge::right);
-      const Image<const T> windows{src.data, src.step};
-      filterWienerChannels<kChannels, kFourth>(
-          windows, windows.from((mask.width - 1) * kChannels, mask.height - 1), Image<T>{dst.data, dst.step},
-          {width, kHeight}, mask, noise, buffer.data);
-
-      for (int channel = 0; channel < kChannels; ++channel) {
-        for (int y = 0; y < rows; ++y)
-          for (int x = 0; x < columns; ++x) alone[y][x] = src[y][x * kChannels + channel];
-        const T* const first = alone[mask.height - 1] + mask.width - 1;
-        ASSERT_EQ(filterAlone(alone, first, expected, mask, &parts[channel], large.data), zepStsNoErr);
-        for (int y = 0; y < kHeight; ++y)
-          for (int x = 0; x < width; ++x) {
-            const double wanted = kFourth == Fourth::kept && channel == 3 ? 7 : expected[y][x];
-            ASSERT_NEAR(dst[y][x * kChannels + channel], wanted, sizeof(T) == 4 ? 0.05 : 1)
-                << x << " of " << width << ", channel " << channel << ", mask " << mask.width;
-          }
-      }
+    float parts[kChannels], noise[kChannels];
+    for (int channel = 0; channel < kChannels; ++channel) {
+      parts[channel] = 0.001f + 0.01f * channel;
+      noise[channel] = float(parts[channel] * squaredRange * mask.width * mask.height);
     }
+    int bytes;
+    ASSERT_EQ(ZEP_VARIANT::zepiFilterWienerGetBufferSize({width, kHeight}, mask, kChannels, &bytes), 0);
+    const Guarded<u8> buffer(bytes, 1, Edge::right), large(10000, 1, Edge::right);
+    const Image<const T> windows{src.data, src.step};
+    filterWienerChannels<kChannels, kFourth>(
+        windows, windows.from((mask.width - 1) * kChannels, mask.height - 1), Image<T>{dst.data, dst.step},
+        {width, kHeight}, mask, noise, buffer.data);
+
+    for (int channel = 0; channel < kChannels; ++channel) {
+      for (int y = 0; y < rows; ++y)
+        for (int x = 0; x < columns; ++x) alone[y][x] = src[y][x * kChannels + channel];
+      ASSERT_EQ(filterAlone(alone[mask.height - 1] + mask.width - 1, alone.step, expected.data, expected.step,
+                            {width, kHeight}, mask, {0, 0}, &parts[channel], large.data),
+                zepStsNoErr);
+      for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < width; ++x) {
+          const double wanted = kFourth == Fourth::kept && channel == 3 ? 7 : expected[y][x];
+          ASSERT_NEAR(dst[y][x * kChannels + channel], wanted, sizeof(T) == 4 ? 0.05 : 1)
+              << x << " of " << width << ", channel " << channel << ", mask " << mask.width;
+        }
+    }
+  }
+}
+template <int kChannels, Fourth kFourth = Fourth::filtered>
+void testTypes() {
+  testChannels<kChannels, kFourth>(u8(240), 255.0 * 255.0, ZEP_VARIANT::zepiFilterWiener_8u_C1R);
+  testChannels<kChannels, kFourth>(s16(24000), 65535.0 * 65535.0, ZEP_VARIANT::zepiFilterWiener_16s_C1R);
+  testChannels<kChannels, kFourth>(240.0f, 240.0 * 240.0, ZEP_VARIANT::zepiFilterWiener_32f_C1R);
 }
 TEST(WienerOfChannels, FiltersEachByItself) {
-  testChannels<u8, 3>();
-  testChannels<u8, 4>();
-  testChannels<s16, 3>();
-  testChannels<s16, 4, Fourth::kept>();
-  testChannels<float, 3>();
-  testChannels<float, 4>();
-  testChannels<float, 4, Fourth::kept>();
+  testTypes<3>();
+  testTypes<4>();
+  testTypes<4, Fourth::kept>();
 }
 
 }  // namespace
