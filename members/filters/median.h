@@ -10,16 +10,17 @@ namespace zep::ZEP_VARIANT {
 template <class V>
 void sortLanes(V* values, std::ptrdiff_t n) {
   for (std::ptrdiff_t length = 1; length < n; length *= 2)
-    for (std::ptrdiff_t distance = length; distance > 0; distance /= 2) {
-      const std::ptrdiff_t first = distance % length;
-      for (std::ptrdiff_t i = first; i + distance < n; ++i) {
-        const bool isInOneList = (i ^ (i + distance)) < 2 * length;
-        if ((i - first) & distance || !isInOneList) continue;
-        const V a = values[i], b = values[i + distance];
-        values[i] = min(a, b);
-        values[i + distance] = max(a, b);
+    for (std::ptrdiff_t distance = length; distance > 0; distance /= 2)
+      for (std::ptrdiff_t first = distance < length ? distance : 0; first + distance < n;
+           first += 2 * distance) {
+        const bool isBetweenLists = ((first + distance) & (2 * length - 1)) == 0;
+        const std::ptrdiff_t end = isBetweenLists ? first : smallest(first + distance, n - distance);
+        for (std::ptrdiff_t i = first; i < end; ++i) {
+          const V a = values[i], b = values[i + distance];
+          values[i] = min(a, b);
+          values[i + distance] = max(a, b);
+        }
       }
-    }
 }
 
 enum class Window { rectangle, cross };  // a cross has the middle row and the middle column of its mask

@@ -120,5 +120,18 @@ TEST(Volume, HasWeightedSums) {
   testSums<s16, s16>(1 / 64.0, quotient);
 }
 
+TEST(Volume, SaturatesSumsOfAnySize) {
+  const float weight = 1e9f;
+  const u8 white = 255;
+  u8 result;
+  VolumeSum<float>{{1, 1, 1}, &weight}(Image<const u8>{&white, 0}, &result, 1);
+  EXPECT_EQ(result, 255);
+
+  const s16 least[] = {-32768, -32768};
+  s16 quotient;
+  VolumeQuotient<float>{{2, 1, 1}, least, 1 << 15}(Image<const s16>{least, 0}, &quotient, 1);
+  EXPECT_EQ(quotient, 32767);
+}
+
 }  // namespace
 }  // namespace zep::ZEP_VARIANT
