@@ -120,6 +120,15 @@ TEST(Volume, HasWeightedSums) {
   testSums<s16, s16>(1 / 64.0, quotient);
 }
 
+TEST(Volume, CountsInfinities) {
+  constexpr float kInfinity = std::numeric_limits<float>::infinity();
+  const float pixels[] = {1, kInfinity, 2, kInfinity, kInfinity, 3, kInfinity, 4, kInfinity};
+  alignas(64) char memory[9 * 64];
+  float median;
+  VolumeMedian<float>{{9, 1, 1}, memory}(Image<const float>{pixels, 0}, &median, 1);
+  EXPECT_EQ(median, kInfinity);
+}
+
 TEST(Volume, SaturatesSumsOfAnySize) {
   const float weight = 1e9f;
   const u8 white = 255;
