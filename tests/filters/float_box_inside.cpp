@@ -38,10 +38,13 @@ u32 checksumOf(int width, Filter filter) {
         const u32 number = i * 2654435761u;
         src[i] = float(int(number >> 8) - 8000000) / float(1 << (number & 7));
       }
-      filter(
-          Piece<float, float>{
-              {src.data(), whole.width * 4}, {dst.data(), columns * 4}, size, false, Workspace(nullptr), false},
-          Size{width, height});
+      filter(Piece<float, float>{{src.data(), whole.width * 4},
+                                 {dst.data(), columns * 4},
+                                 size,
+                                 false,
+                                 Workspace(nullptr),
+                                 false},
+             Size{width, height});
       for (const float result : dst) checksum = checksum * 31 + __builtin_bit_cast(u32, result);
     }
   return checksum;
@@ -58,16 +61,30 @@ TEST(BoxOfFloats, KeepsTheOrderOfItsAdditions) {
   }
 }
 
+// Filters a copy of the piece in its place.
+template <class Filter>
+void filterInPlace(const Piece<float, float>& piece, Size mask, Filter filter) {
+  const Size whole{piece.size.width + mask.width - 1, piece.size.height + mask.height - 1};
+  std::vector<float> pixels(whole.width * whole.height), buffer(piece.size.width * mask.height);
+  const Image<float> copy{pixels.data(), whole.width * 4};
+  copyImage<float>(whole, piece.src, copy);
+  const Reach reach = reachOf(mask);
+  const Image<float> middles = copy.from(reach.left, reach.top);
+  filter(Piece<float, float>{copy, middles, piece.size, true, Workspace(buffer.data()), false});
+  copyImage<float>(piece.size, middles, piece.dst);
+}
+
 // Variants 3 and 4 could add these widths by fours as well, in the order of variant 1.
 TEST(BoxOfFloats, AddsByFoursInEveryVariant) {
   if constexpr (kVariant >= 1 && kVariant <= 4) {
     for (const int width : {9, 13, 17, 21})
-      EXPECT_EQ(checksumOf(width,
-                           [](const Piece<float, float>& piece, Size mask) {
-                             sumPiece<Method{4, 1}>(piece, mask, false);
-                           }),
-                kChecksums[0][width - kFirstWidth])
-          << "width " << width;
+      for (const bool inPlace : {false, true}) {
+        const u32 checksum = checksumOf(width, [=](const Piece<float, float>& piece, Size mask) {
+          const auto filter = [=](const Piece<float, float>& p) { sumPiece<Method{4, 1}>(p, mask, inPlace); };
+          inPlace ? filterInPlace(piece, mask, filter) : filter(piece);
+        });
+        EXPECT_EQ(checksum, kChecksums[0][width - kFirstWidth]) << "width " << width;
+      }
   }
 }
 
