@@ -37,6 +37,11 @@ void calculateScaledRow(D* dst, std::ptrdiff_t n, int scaleFactor, F f, const S*
   });
 }
 
+// dst = table[src]
+inline void lookUpRow(u8* dst, std::ptrdiff_t n, const u8 (&table)[256], const u8* src) {
+  for (std::ptrdiff_t i = 0; i < n; ++i) dst[i] = table[src[i]];
+}
+
 // ---- Numbers
 
 // By zero: infinite with the sign of the dividend, or NaN.

@@ -7,8 +7,9 @@
 #include <cmath>
 #include <vector>
 
+#include "image/threshold.h"
 #include "members/signal/constants.h"
-#include "support/numbers.h"
+#include "support/pictures.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
@@ -82,13 +83,20 @@ TEST(Quotients, OfIntegersAreExact) {
   testQuotients<s16, s32, s16>();
 }
 
-// The exports' own rule for constants: a product with the reciprocal, both rounded to floats.
-TEST(Quotients, ByAConstantRoundTheProduct) {
-  const float reciprocal = factorOf(-1) / 30;
-  const auto half = [=](Vec<u8, 16> x) {
-    return firstLane(roundTo<u8, Round::toNearest, NanBecomes::zero>(convert<float>(x) * reciprocal));
-  };
-  EXPECT_EQ(half(75), 5);
+// By a constant, floats are multiplied with its reciprocal: 75 / 30 rounds up then.
+TEST(Quotients, WithAConstant) {
+  const float reciprocal = factorOf(0) / 30;
+  const auto rounded =
+      roundTo<u8, Round::toNearest, NanBecomes::zero>(convert<float>(Vec<u8, 16>(75)) * reciprocal);
+  EXPECT_EQ(firstLane(rounded), 3);
+
+  bool metZero = false;
+  const u16 divisors[] = {2, 1, 0, 3};
+  std::vector<u16> quotients(4);
+  const auto divideConstant = [&](auto by) { return divide(decltype(by)(50001), by, metZero); };
+  calculateScaledRow(quotients.data(), 4, 0, divideConstant, divisors);
+  EXPECT_EQ(quotients, (std::vector<u16>{25000, 50001, 65535, 16667}));
+  EXPECT_TRUE(metZero);
 }
 
 // ---- Rows of six floating-point numbers, which may be three complex ones
@@ -209,6 +217,59 @@ TEST(ComplexIntegers, AreRoundedPartByPart) {
   expectPair({0, 2}, 0, root, Pair{-4, 0});
   expectPair({2, -2}, 0, root, Pair{0, -8});
   expectPair({6, 8}, -1, root, Pair{-7, 24});
+}
+
+TEST(Bytes, AreLookedUp) {
+  u8 table[256];
+  for (int i = 0; i < 256; ++i) table[i] = u8(255 - i);
+  const u8 src[] = {0, 255, 7};
+  u8 dst[3];
+  lookUpRow(dst, 3, table, src);
+  EXPECT_EQ(std::vector(dst, dst + 3), (std::vector<u8>{255, 0, 248}));
+}
+
+// ---- Bits, channel by channel
+
+template <class F>
+void testBits(F f) {
+  constexpr int kWidth = 21;
+  const u16 constants[] = {0x0FF0, 0xFFFF, 0, 0x1234};
+  Numbers numbers;
+  Picture<u16> x(4 * kWidth, 2), y(4 * kWidth, 2), result(4 * kWidth, 2, 2), expected(4 * kWidth, 2, 2);
+  const Image<const u16> from{x.draw(numbers).data(), x.step};
+  const Image<u16> to{result.data(), result.step};
+  y.draw(numbers);
+  const auto expect = [&](const char* what, auto value) {
+    expected.draw(value);
+    EXPECT_TRUE(result == expected) << what;
+  };
+  mapChannels({4 * kWidth / 3, 2}, f, to, from, Cycle<u16, 3>(constants));
+  expect("three channels", [&](int i, int j) { return u16(f(x.get(i, j), constants[i % 3])); });
+  mapChannels({kWidth, 2}, f, to, from, Cycle<u16, 4>(constants));
+  expect("four channels", [&](int i, int j) { return u16(f(x.get(i, j), constants[i % 4])); });
+
+  result.draw(numbers);
+  const Picture<u16> before = result;
+  mapThreeOfFour({kWidth, 2}, f, to, from, Cycle<u16, 4>(constants));
+  expect("three of four channels",
+         [&](int i, int j) { return i % 4 == 3 ? before.get(i, j) : u16(f(x.get(i, j), constants[i % 4])); });
+
+  // Two images: a pixel is one number, whose upper 16 bits stay.
+  constexpr s64 kFourth = s64(0xFFFF) << 48;
+  const auto asPixels = [](auto& picture) {
+    return Image<s64>{reinterpret_cast<s64*>(picture.data()), picture.step};
+  };
+  mapImage(
+      {kWidth, 2}, [=](auto old, auto a, auto b) { return (old & kFourth) | (f(a, b) & ~kFourth); },
+      asPixels(result), asPixels(result), asPixels(x), asPixels(y));
+  expect("three of four channels of two images",
+         [&](int i, int j) { return i % 4 == 3 ? before.get(i, j) : u16(f(x.get(i, j), y.get(i, j))); });
+}
+
+TEST(Bits, AreCombinedChannelByChannel) {
+  testBits([](auto a, auto b) { return a & b; });
+  testBits([](auto a, auto b) { return a | b; });
+  testBits([](auto a, auto b) { return a ^ b; });
 }
 
 TEST(Signals, AreScaledByConstants) {

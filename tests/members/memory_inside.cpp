@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "image/mirror.h"
+#include "image/transpose.h"
 #include "members/primitives/bit_reversal.h"
 #include "support/pictures.h"
 
@@ -89,6 +90,41 @@ TEST(Mirror, FlipsPixelsOfAllSizes) {
         ASSERT_TRUE(dst == expected) << sizeof(Pixel) << " bytes in place, flip " << flip;
       }
   });
+}
+
+// Pixels of eight bytes are moved in tiles, larger ones on their own.
+template <class Pixel>
+void testTransposition(auto transpose, auto transposeSquare) {
+  for (const ZepRoiSize size : {ZepRoiSize{1, 5}, {3, 2}, {13, 20}, {40, 17}, {19, 19}}) {
+    Pixels<Pixel> src(size.width, size.height, 1), dst(size.height, size.width, 3),
+        expected(size.height, size.width, 3);
+    src.draw(pixelAt<Pixel>);
+    expected.draw([](int x, int y) { return pixelAt<Pixel>(y, x); });
+    transpose(Size(size), Image<const Pixel>(src), Image<Pixel>(dst));
+    ASSERT_TRUE(dst == expected) << sizeof(Pixel) << " bytes, " << size.width << " x " << size.height;
+    if (size.width != size.height) continue;
+    transposeSquare(size.width, Image<Pixel>(dst));
+    expected.draw(pixelAt<Pixel>);
+    ASSERT_TRUE(dst == expected) << sizeof(Pixel) << " bytes in place";
+  }
+}
+
+TEST(Transpose, MovesPixelsOfFourNumbers) {
+  testTransposition<s64>([](auto... image) { transposeImage(image...); },
+                         [](auto... image) { transposeSquare(image...); });
+  testTransposition<Opaque<16>>([](auto... image) { transposeBlocks<1>(image..., kCopyPixel); },
+                                [](int side, auto image) { exchangeBlocks<1>(0, side, image, kCopyPixel); });
+}
+
+// One channel of four is an image that is one pixel wide.
+TEST(Copy, TakesSingleChannels) {
+  const u8 channel[] = {1, 2, 3}, pixels[] = {10, 11, 12, 13, 20, 21, 22, 23, 30, 31, 32, 33};
+  u8 copy[12], extracted[3];
+  std::memcpy(copy, pixels, 12);
+  copyImage<u8>({1, 3}, {channel, 1}, {copy + 2, 4});
+  copyImage<u8>({1, 3}, {pixels + 1, 4}, {extracted, 1});
+  EXPECT_EQ(std::vector(copy, copy + 12), (std::vector<u8>{10, 11, 1, 13, 20, 21, 2, 23, 30, 31, 3, 33}));
+  EXPECT_EQ(std::vector(extracted, extracted + 3), (std::vector<u8>{11, 21, 31}));
 }
 
 template <class Point>
