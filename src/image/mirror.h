@@ -13,7 +13,7 @@ Image<T> upsideDown(Size size, Image<T> image) {
 }
 
 template <class T>
-void reverseRows(Size size, Image<const T> src, Image<T> dst) {
+[[gnu::flatten]] void reverseRows(Size size, Image<const T> src, Image<T> dst) {
   if constexpr (!std::is_integral_v<T>) {
     for (std::ptrdiff_t y = 0; y < size.height; ++y) reverseRow(src.row(y), dst.row(y), size.width);
   } else {
