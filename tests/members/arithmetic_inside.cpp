@@ -22,8 +22,7 @@ std::vector<T> anyNumbers(int n) {
   return result;
 }
 
-// a / b / 2^scaleFactor, to the nearest integer, ties to even, saturated. By zero: the limit on the side of
-// a.
+// a / b / 2^scaleFactor, to the nearest integer, ties to even, saturated; by zero, the limit on a's side.
 template <class D>
 D exactly(s64 a, s64 b, int scaleFactor) {
   constexpr s64 kLeast = std::numeric_limits<D>::min(), kGreatest = std::numeric_limits<D>::max();
