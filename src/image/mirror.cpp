@@ -1,59 +1,10 @@
 // Images flipped about their axes and diagonals.
-#include "primitives/mirror.h"
+#include "image/mirror.h"
 
 #include "image/transpose.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
-
-// The same image from its last row on.
-template <class T>
-static Image<T> upsideDown(Size size, Image<T> image) {
-  return {image.row(size.height - 1), -image.step};
-}
-
-template <class T>
-static void reverseRows(Size size, Image<const T> src, Image<T> dst) {
-  const auto kernelOf = [=](std::ptrdiff_t y) {
-    return [end = src.row(y) + size.width](auto at) { return at.backward(end); };
-  };
-  if (!streamsCopy(2 * sizeof(T) * size.width * size.height))
-    return mapRows<>(size, kernelOf, dst, Store::cached);
-  // Processors fetch too little ahead of those who read backward.
-  const auto fetchingKernelOf = [=](std::ptrdiff_t y) {
-    return [end = src.row(y) + size.width](auto at) {
-      __builtin_prefetch(end - at.i - 2048 / sizeof(T));
-      return at.backward(end);
-    };
-  };
-  mapRows<>(size, fetchingKernelOf, dst, Store::streamed);
-}
-
-// ---- In place
-
-template <class T>
-static ZepStatus mirrorInPlace(T* pixels, int step, ZepRoiSize size, int flip) {
-  if (const ZepStatus error = checkImages(size, pixels)) return error;
-  if (flip < zepUpsideDown || flip > zepHalfTurn) return zepStsMirrorFlipErr;
-  const auto image = bitsOf(Image<T>{pixels, step});
-  const std::ptrdiff_t width = size.width, last = size.height - 1;
-  const auto reverseInPlace = [=](std::ptrdiff_t y) {
-    exchangeRows<Order::reversed>(image.row(y), image.row(y) + width - width / 2, width / 2);
-  };
-  if (flip == zepLeftToRight) {
-    for (std::ptrdiff_t y = 0; y <= last; ++y) reverseInPlace(y);
-    return zepStsNoErr;
-  }
-  for (std::ptrdiff_t y = 0; y < last - y; ++y)
-    if (flip == zepUpsideDown)
-      exchangeRows<Order::same>(image.row(y), image.row(last - y), width);
-    else
-      exchangeRows<Order::reversed>(image.row(y), image.row(last - y), width);
-  if (flip == zepHalfTurn && last % 2 == 0) reverseInPlace(last / 2);
-  return zepStsNoErr;
-}
-
-// ---- From one image to another
 
 // Whether a corner of b lies in a row of a, whose step is positive.
 template <class T>
@@ -92,26 +43,7 @@ template <class T>
 static ZepStatus mirror(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size, int flip) {
   if (flip == zepMainDiagonal || flip == zepOtherDiagonal)
     return mirrorDiagonally(src, srcStep, dst, dstStep, size, flip);
-  if (src == dst && srcStep == dstStep) return mirrorInPlace(dst, dstStep, size, flip);
-  if (const ZepStatus error = checkImages(size, src, dst)) return error;
-  const auto from = bitsOf(Image<const T>{src, srcStep});
-  const auto to = bitsOf(Image<T>{dst, dstStep});
-  switch (flip) {
-    case zepUpsideDown:
-      copyImage(size, from, upsideDown(size, to));
-      return zepStsNoErr;
-    case zepLeftToRight:
-      reverseRows(size, from, to);
-      return zepStsNoErr;
-    case zepHalfTurn:
-      if (from.isPacked(size) && to.isPacked(size))  // one long row
-        reverseRows({Size(size).width * size.height, 1}, from, to);
-      else
-        reverseRows(size, from, upsideDown(size, to));
-      return zepStsNoErr;
-    default:
-      return zepStsMirrorFlipErr;
-  }
+  return mirrorAboutAxes(src, srcStep, dst, dstStep, size, flip);
 }
 
 ZepStatus zepiMirror_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep, ZepRoiSize roiSize,

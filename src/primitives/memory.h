@@ -25,9 +25,13 @@ void copyImage(Size size, Image<const T> src, Image<T> dst) {
             {reinterpret_cast<char*>(dst.first), dst.step});
 }
 
-// Integers as wide as T: pixels that are moved, not calculated with.
+// Integers as wide as T: pixels that are moved, not calculated with. Others, such as those of three numbers,
+// stay what they are.
 template <class T>
-using BitsOf = std::conditional_t<sizeof(T) == 1, u8, std::conditional_t<sizeof(T) == 2, s16, s32>>;
+using BitsOf = std::conditional_t<
+    sizeof(T) == 1, u8,
+    std::conditional_t<sizeof(T) == 2, s16,
+                       std::conditional_t<sizeof(T) == 4, s32, std::conditional_t<sizeof(T) == 8, s64, T>>>>;
 
 template <class T>
 BitsOf<T> bitsOf(T value) {
