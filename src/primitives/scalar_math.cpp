@@ -43,15 +43,19 @@ static u64 bitsOfTurnFrom(int i) {
 }
 
 // By as many bits of 1 / (2 pi) as matter: whole turns fall out at the top of the product.
-static Octants octantsOfHuge(double x) {
+unsigned __int128 fractionOfTurn(double x) {
   using Wide = unsigned __int128;
   const int exponent = int(bitsOf(x) >> 52) - 1075;  // x = digits * 2^exponent
   const Wide digits = (bitsOf(x) & 0xFFFFFFFFFFFFF) | u64{1} << 52;
-  const Wide turn = (digits * bitsOfTurnFrom(exponent) << 64) + digits * bitsOfTurnFrom(exponent + 64) +
-                    (digits * bitsOfTurnFrom(exponent + 128) >> 64);
+  return (digits * bitsOfTurnFrom(exponent) << 64) + digits * bitsOfTurnFrom(exponent + 64) +
+         (digits * bitsOfTurnFrom(exponent + 128) >> 64);
+}
+
+static Octants octantsOfHuge(double x) {
+  const unsigned __int128 turn = fractionOfTurn(x);
   constexpr int kOctantBits = 125;  // 128 bits are a turn
   const s64 count = s64(turn >> kOctantBits);
-  const __int128 rest = __int128(turn - (Wide(count + (count & 1)) << kOctantBits));
+  const __int128 rest = __int128(turn - ((unsigned __int128)(count + (count & 1)) << kOctantBits));
   return {count, rest * (kQuarterOfPi * 0x1p-125L)};
 }
 

@@ -11,6 +11,9 @@ float zepsScalarSqrt_32f(float x);
 double zepsScalarExpDouble_64f(double x);
 float zepsScalarExpSingle_32f(float x);
 
+// x / (2 pi) behind the point, for finite x >= 1.
+unsigned __int128 fractionOfTurn(double x);
+
 // For finite |x| >= 1: slower, and right to the last bit however large x is.
 double preciseSineOrCosine(double x, bool cosine);
 
