@@ -14,7 +14,4 @@ float zepsScalarExpSingle_32f(float x);
 // x / (2 pi) behind the point, for finite x >= 1.
 unsigned __int128 fractionOfTurn(double x);
 
-// For finite |x| >= 1: slower, and right to the last bit however large x is.
-double preciseSineOrCosine(double x, bool cosine);
-
 }  // namespace zep::ZEP_VARIANT
