@@ -5,7 +5,8 @@
 #include "primitives/scalar_math.h"
 
 #include "core/floating_point.h"
-#include "primitives/sine.h"
+#include "core/math_tables.h"
+#include "simd/operations.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -20,7 +21,62 @@ static double fromBits(u64 bits) { return __builtin_bit_cast(double, bits); }
 static double fma(double a, double b, double c) { return __builtin_fma(a, b, c); }
 static double magnitude(double x) { return __builtin_fabs(x); }
 
-// ---- Sine and cosine of large numbers, in the 64 bits of long double
+// ---- Sine and cosine, in two numbers: the head, and a tail that has what it lacks. x is `steps` steps of
+// the table and a rest r + low.
+
+static double sineOrCosineClassic(double x, bool cosine) {
+  constexpr double kStepsPerOne = 10.185916357881302;  // 32 / pi
+  constexpr double kStep1 = 0.09817477042088285, kStep2 = 3.798187816439979e-12,
+                   kStep3 = 1.2639164054974691e-22;
+
+  const double shifted = x * kStepsPerOne + kShifter, steps = shifted - kShifter;
+  const SplitAngle& row = kSplitAngles[(bitsOf(shifted) + (cosine ? 16 : 0)) & 63];
+  const double slope = row.cosineRest + row.cosinePower;
+
+  const double first = x - steps * kStep1;
+  const double r = first - steps * kStep2;
+  const double low = ((first - r) - steps * kStep2) - steps * kStep3;
+
+  const double r2 = r * r, r4 = r2 * r2;
+  const double sines = (r2 * (1.0 / 120) + -1.0 / 6) + (first * r * (1.0 / 362880) + -1.0 / 5040) * r4;
+  const double cosines = (r2 * (1.0 / 24) + -0.5) + (first * r * (1.0 / 40320) + -1.0 / 720) * r4;
+
+  const double middle = row.cosinePower * r + row.sine;
+  const double head = row.cosineRest * r + middle;
+  double tail = low * (slope - row.sine * r) + row.sineRest;
+  tail += (row.sine - middle) + row.cosinePower * r;  // what the additions of the head have lost
+  tail += (middle - head) + row.cosineRest * r;
+  tail += slope * (r * r2) * sines;
+  tail += row.sine * r2 * cosines;
+  return head + tail;
+}
+
+static double sineOrCosineFused(double x, bool cosine) {
+  constexpr double kPi1 = 3.141592653589793, kPi2 = 1.224646798818428e-16, kPi3 = 3.2892513872648515e-26;
+  constexpr double kShifterTo64ths = 0x1.8p46;
+
+  const double shifted = fma(x, 0.3183098861837907, kShifterTo64ths);  // by 1 / pi
+  const double halfTurns = shifted - kShifterTo64ths;
+  const FineAngle& row = kFineAngles[bitsOf(shifted) & 127];
+
+  const double first = fma(-halfTurns, kPi1, x), second = first - halfTurns * kPi2;
+  const double r = second - halfTurns * kPi3;
+  const double low = ((first - second) - halfTurns * kPi2) + ((second - r) - halfTurns * kPi3);
+
+  const double r2 = r * r;
+  const double sines = fma(fma(r2, -0.00019840937837243923, 0.008333333332083356), r2, -0.16666666666666652);
+  const double cosines = fma(fma(r2, -0.001388859008578828, 0.0416666666554169), r2, -0.49999999999999867);
+  if (cosine) {
+    const double head = fma(-r, row.sine, row.cosine), lost = fma(row.sine, r, head - row.cosine);
+    const double tail = fma(-r, row.sineRest, fma(-low, fma(r, row.cosine, row.sine), row.cosineRest)) - lost;
+    return fma(-r2, fma(r * row.sine, sines, -(row.cosine * cosines)), tail) + head;
+  }
+  const double head = fma(r, row.cosine, row.sine), lost = fma(row.cosine, r, row.sine - head);
+  const double tail = fma(r, row.cosineRest, fma(low, fma(-row.sine, r, row.cosine), row.sineRest)) + lost;
+  return fma(r2, fma(row.sine, cosines, (r * row.cosine) * sines), tail) + head;
+}
+
+// ---- Of large numbers, in the 64 bits of long double
 
 static constexpr long double kQuarterOfPi = 0xc.90fdaa22168c235p-4L;
 
@@ -43,15 +99,19 @@ static u64 bitsOfTurnFrom(int i) {
 }
 
 // By as many bits of 1 / (2 pi) as matter: whole turns fall out at the top of the product.
-static Octants octantsOfHuge(double x) {
+unsigned __int128 fractionOfTurn(double x) {
   using Wide = unsigned __int128;
   const int exponent = int(bitsOf(x) >> 52) - 1075;  // x = digits * 2^exponent
   const Wide digits = (bitsOf(x) & 0xFFFFFFFFFFFFF) | u64{1} << 52;
-  const Wide turn = (digits * bitsOfTurnFrom(exponent) << 64) + digits * bitsOfTurnFrom(exponent + 64) +
-                    (digits * bitsOfTurnFrom(exponent + 128) >> 64);
+  return (digits * bitsOfTurnFrom(exponent) << 64) + digits * bitsOfTurnFrom(exponent + 64) +
+         (digits * bitsOfTurnFrom(exponent + 128) >> 64);
+}
+
+static Octants octantsOfHuge(double x) {
+  const unsigned __int128 turn = fractionOfTurn(x);
   constexpr int kOctantBits = 125;  // 128 bits are a turn
   const s64 count = s64(turn >> kOctantBits);
-  const __int128 rest = __int128(turn - (Wide(count + (count & 1)) << kOctantBits));
+  const __int128 rest = __int128(turn - ((unsigned __int128)(count + (count & 1)) << kOctantBits));
   return {count, rest * (kQuarterOfPi * 0x1p-125L)};
 }
 
@@ -77,22 +137,18 @@ static double sineOrCosineOf(Octants octants, double x, bool cosine) {
   return double(sign * r + sign * r * (r2 * odd + r4 * even));
 }
 
-double preciseSineOrCosine(double x, bool cosine) {
-  const ExtendedPrecision environment;
-  return sineOrCosineOf(octantsOfHuge(magnitude(x)), x, cosine);
-}
-
-template <bool kCosine>
-static double scalarSineOrCosine(double x) {
-  if (magnitude(x) < kSineLimit) return firstLane(sineOrCosine<kCosine>(Vec<double, 2>(x)));
+static double sineOrCosine(double x, bool cosine) {
+  constexpr double kLimit = 90112;  // larger angles lose too much when whole steps are taken off
+  if (x == 0 && !cosine) return x;  // -0 too
+  if (magnitude(x) < kLimit) return kFuses ? sineOrCosineFused(x, cosine) : sineOrCosineClassic(x, cosine);
   if (!(magnitude(x) < kInfinity)) return x * -0.0;
-  if (magnitude(x) >= 0x1p30) return preciseSineOrCosine(x, kCosine);
   const ExtendedPrecision environment;
-  return sineOrCosineOf(octantsOfLarge(magnitude(x)), x, kCosine);
+  const double size = magnitude(x);
+  return sineOrCosineOf(size < 0x1p30 ? octantsOfLarge(size) : octantsOfHuge(size), x, cosine);
 }
 
-double zepsScalarSin_64f(double x) { return scalarSineOrCosine<false>(x); }
-double zepsScalarCos_64f(double x) { return scalarSineOrCosine<true>(x); }
+double zepsScalarSin_64f(double x) { return sineOrCosine(x, false); }
+double zepsScalarCos_64f(double x) { return sineOrCosine(x, true); }
 
 // ---- Square root
 

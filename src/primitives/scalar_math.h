@@ -11,7 +11,7 @@ float zepsScalarSqrt_32f(float x);
 double zepsScalarExpDouble_64f(double x);
 float zepsScalarExpSingle_32f(float x);
 
-// For finite |x| >= 1: slower, and right to the last bit however large x is.
-double preciseSineOrCosine(double x, bool cosine);
+// x / (2 pi) behind the point, for finite x >= 1.
+unsigned __int128 fractionOfTurn(double x);
 
 }  // namespace zep::ZEP_VARIANT

@@ -7,8 +7,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-enum class Accuracy { medium, accurate, fast };
-
 template <class V>
 struct Result {
   V values;

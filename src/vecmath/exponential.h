@@ -22,6 +22,12 @@ struct ReducedExponent {
     const V steps = shifted - V(kShifter);
     rest = multiplyAdd(steps, V(-kLnOf2Rest), multiplyAdd(steps, V(-kLnOf2), x));
   }
+
+  ZEP_INLINE V power() const {  // e^x
+    const V series = polynomial(rest, 1, 0x1.fffffcp-1f, 0x1.fffe68p-2f, 0x1.555958p-3f, 0x1.570724p-5f,
+                                0x1.0fb3fcp-7f);
+    return as<float>(as<u32>(series) + (as<u32>(shifted) << 23));
+  }
 };
 
 // For a lane beyond the limit: infinite, zero or less than normal, or not a number.
@@ -55,10 +61,7 @@ template <int N>
 // Right to three units in the last place.
 template <int N>
 ZEP_INLINE Vec<float, N> exponential(Vec<float, N> x) {
-  const ReducedExponent reduced(x);
-  const auto p = polynomial(reduced.rest, 1, 0x1.fffffcp-1f, 0x1.fffe68p-2f, 0x1.555958p-3f, 0x1.570724p-5f,
-                            0x1.0fb3fcp-7f);
-  const auto result = as<float>(as<u32>(p) + (as<u32>(reduced.shifted) << 23));
+  const auto result = ReducedExponent(x).power();
   if (any(~(abs(x) <= kExpLimit))) [[unlikely]]
     return withExtremes(x, result);
   return result;
