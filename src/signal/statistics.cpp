@@ -1,4 +1,5 @@
 // Sum, mean and standard deviation of signals. Results round as the caller's thread does.
+#include "signal/deviation.h"
 #include "signal/sum.h"
 #include "variant.h"
 
@@ -10,18 +11,6 @@ ZepStatus zepsSum_32f(const float* pSrc, int len, float* pSum, ZepAccuracyHint h
   *pSum = float(hint == zepFast ? sumFast(signal) : sumAccurately(signal));
   return zepStsNoErr;
 }
-
-template <class Lanes>
-struct SumAndSquares {
-  using V = Lanes;
-  V value = 0, squares = 0;
-
-  ZEP_INLINE void add(V x) {
-    value += x;
-    squares += x * x;
-  }
-  ZEP_INLINE void addPart(V x, int) { add(x); }
-};
 
 ZepStatus zepsMeanStdDev_32f(const float* pSrc, int len, float* pMean, float* pStdDev, ZepAccuracyHint) {
   if (!pSrc || !pMean || !pStdDev) return zepStsNullPtrErr;
@@ -36,10 +25,9 @@ ZepStatus zepsMeanStdDev_32f(const float* pSrc, int len, float* pMean, float* pS
   take<1>(row, two);
   part(row, two, row.left);
 
-  const double n = len, total = sum(two.value);
-  const double spread = sum(two.squares) * n - total * total;  // a little below 0 at the worst
-  *pMean = float(total / n);
-  *pStdDev = float(__builtin_sqrt((spread > 0 ? spread : 0) / (double(len - 1) * n)));
+  const Sample sample = describeSample(len, sum(two.value), sum(two.squares));
+  *pMean = float(sample.mean);
+  *pStdDev = float(sample.deviation);
   return zepStsNoErr;
 }
 

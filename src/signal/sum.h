@@ -72,12 +72,11 @@ inline double sumAccurately(FloatRow row) {
   }
 }
 
-// In floats, of which no more than 2048 are added before the sums go on as doubles; for variants 0 to 2.
-inline double sumFastInFourLanes(FloatRow row) {
+// Adds what stands at even places to the first number and the rest to the second: in floats, of which no more
+// than 2048 are added before the sums go on as doubles.
+inline void addInFourLanes(FloatRow row, Sum<Vec<double, 2>>& total) {
   using FourFloats = Sum<Vec<float, 4>>;
   constexpr std::ptrdiff_t kBlock = 32768;
-  Sum<Vec<double, 2>> total;
-  singles(row, total, smallest(floatsToBoundary(row), row.left));
   while (row.left > 0) {
     FloatRow block{row.next, smallest(row.left, kBlock)};
     row.skip(block.left);
@@ -92,10 +91,17 @@ inline double sumFastInFourLanes(FloatRow row) {
     const auto otherHalf = shuffle(a.value, a.value, [](int i) { return i ^ 2; });
     total.value += lower(widen(a.value + otherHalf));
   }
+}
+
+// For variants 0 to 2.
+inline double sumFastInFourLanes(FloatRow row) {
+  Sum<Vec<double, 2>> total;
+  singles(row, total, smallest(floatsToBoundary(row), row.left));
+  addInFourLanes(row, total);
   return sum(total.value);
 }
 
-// The same with no more than 256, from variant 3 on.
+// The same with no more than 256 floats, from variant 3 on.
 inline double sumFastInEightLanes(FloatRow row) {
   using EightFloats = Sum<Vec<float, 8>>;
   constexpr std::ptrdiff_t kBlock = 8192;

@@ -8,72 +8,10 @@
 #include "filters/filter.h"
 #include "primitives/sizes.h"
 #include "variant.h"
+#include "vision/window_means.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
-
-// ---- Sums over windows
-
-// The sums of three or five neighbours. The row stands between copies of its first and last pixel.
-template <int kTaps>
-void sumNeighbours(const float* row, float* sums, std::ptrdiff_t width) {
-  const auto sumFrom = [=](std::ptrdiff_t first, std::ptrdiff_t end, auto order) {
-    const float* const window = row + first - kTaps / 2;
-    mapRow(sums + first, end - first, [=](auto at) {
-      return order([=](int k) __attribute__((always_inline)) { return at(window + k); });
-    });
-  };
-  const auto inOrder = [](auto pixel) {
-    auto sum = pixel(0) + pixel(1);
-    for (int k = 2; k < kTaps; ++k) sum = sum + pixel(k);
-    return sum;
-  };
-  if (width <= 10) {
-    sumFrom(0, width, inOrder);
-    if (kTaps == 5 && kVariant >= 3 && width >= 8)
-      sumFrom(2, 6, [](auto pixel) { return ((pixel(0) + pixel(1)) + pixel(4)) + (pixel(2) + pixel(3)); });
-  } else if constexpr (kTaps == 3) {
-    sumFrom(0, width, [](auto pixel) { return (pixel(0) + pixel(2)) + pixel(1); });
-  } else {
-    sumFrom(0, width, [](auto pixel) { return (pixel(2) + (pixel(0) + pixel(4))) + (pixel(1) + pixel(3)); });
-  }
-}
-
-// Rows are added in pairs, which share the sum of the four rows in the middle.
-enum class Place { first, second, single };
-
-Place placeOf(std::ptrdiff_t y, std::ptrdiff_t height) {
-  const std::ptrdiff_t lastPair = height - 2;  // begins there, whatever is before it
-  if (height == 1) return Place::single;
-  if (y >= lastPair) return y == lastPair ? Place::first : Place::second;
-  if (y % 2) return Place::second;
-  return y + 1 == lastPair ? Place::single : Place::first;
-}
-
-struct MeanOfThree {
-  ZEP_INLINE auto operator()(auto row) const { return ((row(0) + row(1)) + row(2)) * 0.111111112f; }
-};
-template <Place kPlace>
-struct MeanOfFive {
-  ZEP_INLINE auto operator()(auto row) const {
-    if constexpr (kPlace == Place::first)
-      return (row(0) + ((row(1) + row(2)) + (row(3) + row(4)))) * 0.04f;
-    else if constexpr (kPlace == Place::second)
-      return (row(4) + ((row(0) + row(1)) + (row(2) + row(3)))) * 0.04f;
-    else
-      return ((row(0) + (row(1) + row(2))) + (row(3) + row(4))) * 0.04f;
-  }
-};
-// For the last columns, which fill no vector.
-template <bool kStartsBelow>
-struct MeanOfFiveInOrder {
-  ZEP_INLINE auto operator()(auto row) const {
-    if constexpr (kStartsBelow)
-      return ((((row(4) + row(0)) + row(1)) + row(2)) + row(3)) * 0.04f;
-    else
-      return ((((row(0) + row(1)) + row(2)) + row(3)) + row(4)) * 0.04f;
-  }
-};
 
 // ---- Eigenvalues and eigenvectors
 
@@ -169,29 +107,6 @@ void solveColumns(const float* const* rows, std::ptrdiff_t width, std::ptrdiff_t
 }
 
 template <int kTaps>
-void solveRow(const float* const* rows, std::ptrdiff_t width, Place place, Scale scale, float* records) {
-  const auto solveFrom = [=](std::ptrdiff_t first, std::ptrdiff_t end, auto mean) {
-    solveColumns(rows, width, first, end, mean, scale, records);
-  };
-  if constexpr (kTaps == 3) {
-    solveFrom(0, width, MeanOfThree{});
-  } else {
-    constexpr int kTogether = kVariant >= 3 ? 8 : 4;
-    const std::ptrdiff_t end = width / kTogether * kTogether;
-    if (place == Place::first)
-      solveFrom(0, end, MeanOfFive<Place::first>{});
-    else if (place == Place::second)
-      solveFrom(0, end, MeanOfFive<Place::second>{});
-    else
-      solveFrom(0, end, MeanOfFive<Place::single>{});
-    if (place == Place::second)
-      solveFrom(end, width, MeanOfFiveInOrder<true>{});
-    else
-      solveFrom(end, width, MeanOfFiveInOrder<false>{});
-  }
-}
-
-template <int kTaps>
 void solveImage(Image<const float> dx, Image<const float> dy, Size size, Scale scale, Image<float> records,
                 Workspace work) {
   constexpr std::ptrdiff_t kReach = kTaps / 2;
@@ -201,7 +116,7 @@ void solveImage(Image<const float> dx, Image<const float> dy, Size size, Scale s
   const auto sumProducts = [=](const float* a, const float* b, float* sums) {
     mapRow(products, width, [=](auto at) { return at(a) * at(b); });
     addSides<Border::replicate>(products, width, kReach, kReach, 0.0f);
-    sumNeighbours<kTaps>(products, sums, width);
+    filterRow<SumOf<kTaps>>(products, sums, width);
   };
   const float* window[kTaps] = {};
   slideRows(
@@ -212,7 +127,9 @@ void solveImage(Image<const float> dx, Image<const float> dy, Size size, Scale s
         sumProducts(dx.row(y), dy.row(y), sums + 2 * width);
       },
       [&](std::ptrdiff_t y, const float* const* rows) {
-        solveRow<kTaps>(rows, width, placeOf(y, height), scale, records.row(y));
+        withMeans<kTaps>(width, placeOf(y, height), [&](std::ptrdiff_t first, std::ptrdiff_t end, auto mean) {
+          solveColumns(rows, width, first, end, mean, scale, records.row(y));
+        });
       });
 }
 

@@ -1,6 +1,6 @@
 // Numbers the regions of an image whose pixels touch each other.
-#include "filters/filter.h"
 #include "variant.h"
+#include "vision/seed_fill.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {
@@ -57,49 +57,6 @@ struct PixelRow {
   static u32 bitsOf(Vec<T, kN> v) { return u32(laneBits(v == kUnlabelled<T>)); }
 };
 
-// A run of pixels that have got their label. The rows above and below it are still to be searched, except
-// under the run from which it was found: that one lies in row + direction.
-struct Run {
-  s32 row, left, right, parentLeft, parentRight, direction;
-};
-
-template <class T>
-struct Labeller {
-  Image<T> image;
-  s32 width, height;
-  s32 reach;  // how far beyond the ends of a run its neighbours lie
-  Run* runs;  // as many as there are runs in the image at the most
-
-  PixelRow<T> row(s32 y) const { return {image.row(y), width}; }
-
-  // Gives a label to the region of a pixel.
-  void fill(s32 x, s32 y, T label) const {
-    Run* end = runs;
-    // Labels the run of pixel x, and returns the place behind it.
-    const auto addRun = [&](s32 x, s32 y, s32 parentLeft, s32 parentRight, s32 direction) {
-      const s32 left = row(y).startOfRun(x), behind = row(y).endOfRun(x + 1);
-      row(y).fill(left, behind, label);
-      if (height > 1) *end++ = {y, left, behind - 1, parentLeft, parentRight, direction};
-      return behind;
-    };
-    const auto search = [&](s32 y, s32 from, s32 behind, const Run& parent, s32 direction) {
-      for (s32 x = from; (x = row(y).nextUnlabelled(x, behind)) < behind;)
-        x = addRun(x, y, parent.left, parent.right, direction);
-    };
-
-    addRun(x, y, width, width - 1, y == height - 1 ? -1 : 1);  // the first one has no parent
-    while (end != runs) {
-      const Run run = *--end;
-      const s32 from = run.left > reach ? run.left - reach : 0;
-      const s32 behind = s32(smallest(run.right + 1 + reach, width));
-      const s32 away = run.row - run.direction, back = run.row + run.direction;
-      if (away >= 0 && away < height) search(away, from, behind, run, run.direction);
-      search(back, from, s32(smallest(run.parentLeft, behind)), run, -run.direction);
-      search(back, run.parentRight + 1, behind, run, -run.direction);
-    }
-  }
-};
-
 template <class T>
 ZepStatus labelMarkers(T* pixels, int step, ZepRoiSize size, int minLabel, int maxLabel,
                        ZepNeighbours neighbours, int* count, u8* buffer) {
@@ -112,12 +69,13 @@ ZepStatus labelMarkers(T* pixels, int step, ZepRoiSize size, int minLabel, int m
   const Image<T> image{pixels, step};
   mapImage(
       size, [](auto x) { return select(x == 0, 0, kUnlabelled<T>); }, image, Image<const T>(image));
-  const Labeller<T> labeller{image, size.width, size.height, neighbours == zepEightNeighbours,
-                             Workspace(buffer).take<Run>(0, 8)};
+  const auto rowAt = [=](s32 y) { return PixelRow<T>{image.row(y), size.width}; };
+  const SeedFill regions{rowAt, size.width, size.height, neighbours == zepEightNeighbours,
+                         Workspace(buffer).take<Run>(0, 8)};
   int label = minLabel, found = 0;
   for (s32 y = 0; y < size.height; ++y)
-    for (s32 x = 0; (x = labeller.row(y).nextUnlabelled(x, size.width)) < size.width; ++x) {
-      labeller.fill(x, y, T(label));
+    for (s32 x = 0; (x = rowAt(y).nextUnlabelled(x, size.width)) < size.width; ++x) {
+      regions.fill(x, y, T(label));
       label = label == maxLabel ? minLabel : label + 1;
       ++found;
     }

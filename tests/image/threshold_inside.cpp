@@ -99,6 +99,10 @@ TEST(Threshold, ServesBytes) { testLayouts<u8>(); }
 TEST(Threshold, ServesUnsignedNumbers) { testLayouts<u16>(); }
 TEST(Threshold, ServesSignedNumbers) { testLayouts<s16>(); }
 TEST(Threshold, ServesFloats) { testLayouts<float>(); }
+TEST(Threshold, ServesSignalsOfLongNumbers) {
+  testRules<s32, 1>();
+  testRules<double, 1>();
+}
 
 }  // namespace
 }  // namespace zep::ZEP_VARIANT
