@@ -53,21 +53,6 @@ struct Single {
 template <class T>
 inline constexpr int kAtOnce = kLanes<float> * sizeof(T) < 16 ? 16 / sizeof(T) : kLanes<float>;
 
-template <class At, class P>
-ZEP_INLINE auto floatsAt(At at, P pixels) {
-  if constexpr (std::is_same_v<At, Single>)
-    return at(pixels);
-  else
-    return convert<float>(at(pixels));
-}
-template <int N, class T>
-ZEP_INLINE Vec<float, N> floatsAt(Whole<N> at, const T* pixels) {
-  if constexpr (N > kAtOnce<T>)  // instructions convert while they load, but no more than fills a register
-    return join(floatsAt(Whole<N / 2>{at.i}, pixels), floatsAt(Whole<N / 2>{at.i + N / 2}, pixels));
-  else
-    return convert<float>(at(pixels));
-}
-
 // What is added for an output, or for several side by side: p(t) is the pixel under tap t times its weight.
 template <class At, class Pixels, class Kernel>
 struct Products {
@@ -76,7 +61,12 @@ struct Products {
   const Kernel& kernel;
 
   int taps() const { return kernel.taps; }
-  auto pixel(int t) const { return floatsAt(at, pixels(t)); }
+  auto pixel(int t) const {
+    if constexpr (std::is_same_v<At, Single>)
+      return at(pixels(t));
+    else
+      return valuesAt<float>(at, pixels(t));
+  }
   auto operator()(int t) const { return pixel(t) * kernel.weights[t]; }
   // sum + p(t), rounded once from variant 4 on.
   auto addTo(auto sum, int t) const { return multiplyAdd(pixel(t), kernel.weights[t], sum); }
