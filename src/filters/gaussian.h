@@ -49,14 +49,16 @@ struct Kernel<0, W> {
 //   Filter(header, weights, work)          may take a part of the work buffer
 //   filter.blurRow(src, y, to, work)       blurs row y of the image
 //   filter.blurColumns(rows, to, width)    makes a row of results from as many blurred rows as there are taps
-// With Filter::kTwoRows there is one blurred row more, which is enough for two rows of results:
+// With Filter::kTwoRows it can make two rows of results together, for which one blurred row more is enough:
 //   filter.blurColumns(rows, to, next, width)
 template <class Filter, int kTaps, class T>
 void blur(const BorderedImage<T>& src, Image<T> dst, const Header& header, const void* weights,
           void* buffer) {
   using Made = typename Filter::Made;
-  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps,
-                       rows = taps + (Filter::kTwoRows || sizeof(Made) < 4);
+  // One row more: for the second result, or so that no row is used as soon as it is stored. Floats would
+  // leave the nearest cache.
+  constexpr bool kOneMore = Filter::kTwoRows || sizeof(Made) < sizeof(float);
+  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, rows = taps + kOneMore;
   const auto [width, height] = src.size;
   const std::ptrdiff_t pitch = (width + taps + 31) & -32;  // a row has room for a vector, and is aligned
   Workspace work(buffer);
