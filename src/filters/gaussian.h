@@ -49,13 +49,16 @@ struct Kernel<0, W> {
 //   Filter(header, weights, work)          may take a part of the work buffer
 //   filter.blurRow(src, y, to, work)       blurs row y of the image
 //   filter.blurColumns(rows, to, width)    makes a row of results from as many blurred rows as there are taps
-// With Filter::kTwoRows there is one blurred row more, which is enough for two rows of results:
+// With Filter::kTwoRows it can make two rows of results together, for which one blurred row more is enough:
 //   filter.blurColumns(rows, to, next, width)
 template <class Filter, int kTaps, class T>
 void blur(const BorderedImage<T>& src, Image<T> dst, const Header& header, const void* weights,
           void* buffer) {
   using Made = typename Filter::Made;
-  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, rows = taps + Filter::kTwoRows;
+  // One row more: for the second result, or so that no row is used as soon as it is stored. Floats would
+  // leave the nearest cache.
+  constexpr bool kOneMore = Filter::kTwoRows || sizeof(Made) < sizeof(float);
+  const std::ptrdiff_t taps = kTaps ? kTaps : header.taps, rows = taps + kOneMore;
   const auto [width, height] = src.size;
   const std::ptrdiff_t pitch = (width + taps + 31) & -32;  // a row has room for a vector, and is aligned
   Workspace work(buffer);
@@ -78,6 +81,12 @@ void blur(const BorderedImage<T>& src, Image<T> dst, const Header& header, const
   });
 }
 
+// All in one function: in small images the calls for each row are felt.
+template <class Filter, int kTaps>
+[[gnu::flatten]] void blurWithFewTaps(const auto&... arguments) {
+  blur<Filter, kTaps>(arguments...);
+}
+
 template <template <int> class Filter, class T>
 ZepStatus filter(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize roiSize, T value,
                  const void* pSpec, void* pBuffer) {
@@ -98,9 +107,9 @@ ZepStatus filter(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize ro
   const Image<T> dst{pDst, dstStep};
   const void* const weights = weightsOf(pSpec);
   if (header.taps == 3)
-    blur<Filter<3>, 3>(src, dst, header, weights, pBuffer);
+    blurWithFewTaps<Filter<3>, 3>(src, dst, header, weights, pBuffer);
   else if (header.taps == 5)
-    blur<Filter<5>, 5>(src, dst, header, weights, pBuffer);
+    blurWithFewTaps<Filter<5>, 5>(src, dst, header, weights, pBuffer);
   else
     blur<Filter<0>, 0>(src, dst, header, weights, pBuffer);
   return zepStsNoErr;
@@ -120,6 +129,20 @@ ZEP_INLINE void eachBlock(std::ptrdiff_t n, F f, std::ptrdiff_t x = 0) {
     f(Whole<kFewest>{n - kFewest});
   else
     f(Rest<kFewest>{0, int(n)});
+}
+
+// The pixels from p on as numbers of type V. Instructions convert while they load, but no more than fills a
+// register.
+template <class V>
+ZEP_INLINE auto valuesAt(auto at, auto p) {
+  return convert<V>(at(p));
+}
+template <class V, int N, class T>
+ZEP_INLINE auto valuesAt(Whole<N> at, const T* p) {
+  if constexpr (N > kLanes<V> && N * sizeof(T) > 16)
+    return join(valuesAt<V>(Whole<N / 2>{at.i}, p), valuesAt<V>(Whole<N / 2>{at.i + N / 2}, p));
+  else
+    return convert<V>(at(p));
 }
 
 // The pixels under each of a few taps, for N outputs side by side. Those of the border go straight into

@@ -6,54 +6,24 @@ namespace gaussian {
 
 // ---- From sums to pixels
 
-enum class Last { rounded, truncated };  // outputs of whole blocks are rounded, as the thread rounds
-template <Last kLast>
+enum class Fraction { rounded, truncated };  // outputs of whole blocks are rounded, as the thread rounds
+template <Fraction kFraction>
 struct ToPixels {
   float unit;  // of the weights
 
   template <int N>
   Vec<u16, N> operator()(Vec<float, N> sum) const {
     const auto limited = min(max(sum * unit, 0), 65535);
-    return saturate<u16>(kLast == Last::rounded ? round(limited) : truncate(limited));
+    return saturate<u16>(kFraction == Fraction::rounded ? round(limited) : truncate(limited));
   }
 };
 
 // ---- Orders of additions that only 16u has
 
-struct Single3 {
-  auto operator()(const auto& p) const {
-    if constexpr (kFuses)
-      return p.addTo(p(2), 1) + p(0);
-    else
-      return InTurn()(p);
-  }
-};
-struct Single5 {
-  auto operator()(const auto& p) const {
-    if constexpr (kFuses)
-      return p.addTo(p.addTo(p(2), 1) + p.addTo(p(3), 0), 4);
-    else
-      return InTurn()(p);
-  }
-};
-struct Block5 {
-  auto operator()(const auto& p) const {
-    if constexpr (kFuses)
-      return Backwards()(p);
-    else
-      return (p(2) + p(3)) + (p(4) + (p(0) + p(1)));
-  }
-};
-struct Block {
-  auto operator()(const auto& p) const {
-    return addGroups<6, kFuses>(p, [](const auto& p, int t, auto sum) {
-      if constexpr (kFuses)
-        return p.addTo(p.addTo(p.addTo(p.addTo(p.addTo(p(t + 5), t + 4), t + 3), t + 2), t + 1), t) + sum;
-      else
-        return sum + (((((p(t) + p(t + 1)) + p(t + 2)) + p(t + 3)) + p(t + 4)) + p(t + 5));
-    });
-  }
-};
+using Single3 = std::conditional_t<kFuses, InOrder<"CbA+">, InTurn>;
+using Single5 = std::conditional_t<kFuses, InOrder<"CbDa+e">, InTurn>;
+using Block5 = std::conditional_t<kFuses, InOrder<"Edcba">, InOrder<"CdAbe+">>;
+using Block = std::conditional_t<kFuses, InGroups<6, "Fedcba+", true>, InGroups<6, "Abcdef+", false>>;
 
 // Running sums as variant 5 has them: kSums, of which the first eight also take the taps that are left.
 template <int kSums>
@@ -69,8 +39,8 @@ struct DealtToTheEnd {
     return joined(eight);
   }
 };
-using RowEnd = std::conditional_t<kVariant == 5, DealtToTheEnd<8>, Dealt<kVariant == 4 ? 16 : 8>>;
-using SingleOutput = std::conditional_t < kVariant == 5, DealtToTheEnd<16>, Dealt<kVariant<3 ? 8 : 16>>;
+using RowEnd = std::conditional_t<kVariant == 5, DealtToTheEnd<8>, Dealt<(kVariant == 4 ? 16 : 8)>>;
+using SingleOutput = std::conditional_t<kVariant == 5, DealtToTheEnd<16>, Dealt<(kVariant < 3 ? 8 : 16)>>;
 
 // ---- The passes
 
@@ -96,7 +66,7 @@ class WordFilter {
       if (width >= kAtOnce<u16>) {
         const u16* const row = src.image.row(y);
         using Order = std::conditional_t<kTaps == 3, Single3, Single5>;
-        addUpEnds(src, row, to, kernel, Order(), ToPixels<Last::truncated>{unit});
+        addUpEnds(src, row, to, kernel, Order(), ToPixels<Fraction::truncated>{unit});
         return blurMiddle(row, to + kTaps / 2, width - kTaps + 1);
       }
     splitRow(
@@ -113,9 +83,9 @@ class WordFilter {
       constexpr bool kLongBlocks = kFuses || kTaps == 0;
       const std::ptrdiff_t blocks = width & (kLongBlocks ? -8 : -4);
       const std::ptrdiff_t fused = kVariant == 4 && kTaps == 0 ? width & -16 : blocks;
-      const ToPixels<Last::rounded> rounded{unit};
+      const ToPixels<Fraction::rounded> rounded{unit};
       using Order = std::conditional_t<kTaps == 5 && !kFuses, Block5, FusedInTurn>;
-      addUpLast(to, blocks, width, pixels, kernel, InTurn(), ToPixels<Last::truncated>{unit});
+      addUpLast(to, blocks, width, pixels, kernel, InTurn(), ToPixels<Fraction::truncated>{unit});
       addUpLast(to, fused, blocks, pixels, kernel, InTurn(), rounded);
       addUp<kRegisters>(to, 0, fused, pixels, kernel, Order(), rounded);
     }
@@ -126,15 +96,15 @@ class WordFilter {
   static constexpr bool kHasExactEnd = kVariant < 2 && kTaps == 5;  // at the left
 
   void addTruncated(const u16* windows, u16* to, std::ptrdiff_t from, std::ptrdiff_t end, auto order) const {
-    addUp(to, from, end, AlongRow<u16>{windows}, kernel, order, ToPixels<Last::truncated>{unit});
+    addUp(to, from, end, AlongRow<u16>{windows}, kernel, order, ToPixels<Fraction::truncated>{unit});
   }
 
   void blurEnd(const u16* windows, u16* to, bool isLeft, std::ptrdiff_t n) const {
     if constexpr (kTaps == 3)
       addTruncated(windows, to, 0, n, Single3());
     else if constexpr (kTaps == 5)
-      kHasExactEnd&& isLeft ? addExactly(AlongRow<u16>{windows}, to, n)
-                            : addTruncated(windows, to, 0, n, Single5());
+      return kHasExactEnd && isLeft ? addExactly(AlongRow<u16>{windows}, to, n)
+                                    : addTruncated(windows, to, 0, n, Single5());
     else
       addTruncated(windows, to, 0, n, RowEnd());
   }
@@ -142,10 +112,11 @@ class WordFilter {
   void blurMiddle(const u16* windows, u16* to, std::ptrdiff_t n) const {
     const std::ptrdiff_t blocks = kVariant < 2 ? 0 : kTaps ? n & -4 : (n - 1) & -8;
     const auto addBlocks = [&](auto order) {
-      addUp<kRegisters>(to, 0, blocks, AlongRow<u16>{windows}, kernel, order, ToPixels<Last::rounded>{unit});
+      addUp<kRegisters>(to, 0, blocks, AlongRow<u16>{windows}, kernel, order,
+                        ToPixels<Fraction::rounded>{unit});
     };
     const auto addSingle = [&](auto order) {
-      addUpLast(to, blocks, n, AlongRow<u16>{windows}, kernel, order, ToPixels<Last::truncated>{unit});
+      addUpLast(to, blocks, n, AlongRow<u16>{windows}, kernel, order, ToPixels<Fraction::truncated>{unit});
     };
     if constexpr (kTaps == 3) {
       addSingle(Single3());
@@ -168,7 +139,7 @@ class WordFilter {
     for (std::ptrdiff_t i = from; i < end; ++i) {
       const Products products{Single(), AlongRow<u16>{windows + i}, kernel};
       const float sum = Dealt<16>{pixelsBefore(windows + i, 32)}(products);
-      to[i] = firstLane(ToPixels<Last::truncated>{unit}(Vec<float, 8>(sum)));
+      to[i] = firstLane(ToPixels<Fraction::truncated>{unit}(Vec<float, 8>(sum)));
     }
   }
 
@@ -184,7 +155,7 @@ class WordFilter {
         sum += join(as<u32>(zipLower(low, high)), as<u32>(zipUpper(low, high)));
       }
       const auto upper = convert<float>(as<s32>(sum >> 16)), lower = convert<float>(as<s32>(sum & 0xFFFF));
-      return ToPixels<Last::truncated>{unit}(upper * 65536 + lower);
+      return ToPixels<Fraction::truncated>{unit}(upper * 65536 + lower);
     });
   }
 

@@ -16,52 +16,22 @@ struct RowMiddle5 {
     if constexpr (kVariant < 2)
       return (p.pair(4, 0) + p.pair(3, 1)) + p(2);
     else if constexpr (kVariant == 2)
-      return ((p(0) + p(1)) + p(4)) + (p(2) + p(3));
+      return sumInOrder<"AbeCd+">(p);
     else
       return FromSecond()(p);
   }
 };
-struct RowEnd5 {
-  auto operator()(const auto& p) const {
-    if constexpr (kVariant < 2)
-      return InTurn()(p);
-    else if constexpr (kVariant == 3)
-      return ((p(0) + p(1)) + (p(2) + p(3))) + p(4);
-    else
-      return RowMiddle5()(p);
-  }
-};
+using RowEnd5 = std::conditional_t<(kVariant < 2), InTurn,
+                                   std::conditional_t<kVariant == 3, InOrder<"AbCd+e">, RowMiddle5>>;
 struct RowMiddle7 {  // of variant 2
   auto operator()(const auto& p) const { return (p(3) + p.pair(2, 4)) + (p.pair(1, 5) + p.pair(0, 6)); }
 };
 
-struct GroupsOf6 {
-  auto operator()(const auto& p) const {
-    return addGroups<6, kVariant == 5>(p, [](const auto& p, int t, auto sum) {
-      if constexpr (kFuses)
-        return p.addTo(p.addTo(p.addTo(p.addTo(p.addTo(p(t + 5), t + 4), t + 3), t + 2), t + 1), t) + sum;
-      else
-        return ((p(t) + p(t + 1)) + (p(t + 2) + p(t + 3))) + (sum + (p(t + 4) + p(t + 5)));
-    });
-  }
-};
-struct GroupsOf5 {
-  auto operator()(const auto& p) const {
-    return addGroups<5, true>(p, [](const auto& p, int t, auto sum) {
-      return p.addTo(p.addTo(p.addTo(p.addTo(p(t + 4), t + 3), t + 2), t + 1), t) + sum;
-    });
-  }
-};
-struct GroupsOf3 {
-  auto operator()(const auto& p) const {
-    return addGroups<3, false>(p, [](const auto& p, int t, auto sum) {
-      if constexpr (kVariant == 5)
-        return ((p(t) + p(t + 1)) + p(t + 2)) + sum;
-      else
-        return (sum + p(t + 2)) + p.addTo(p(t + 1), t);
-    });
-  }
-};
+using GroupsOf6 =
+    std::conditional_t<kFuses, InGroups<6, "Fedcba+", kVariant == 5>, InGroups<6, "Ef+AbCd++", false>>;
+using GroupsOf5 = InGroups<5, "Edcba+", true>;
+using GroupsOf3 =
+    std::conditional_t<kVariant == 5, InGroups<3, "AB+C++", false>, InGroups<3, "C+Ba+", false>>;
 
 // Running sums as variant 5 has them: 16, then 8, and one for the taps before and behind.
 struct DealtFused {
@@ -99,9 +69,9 @@ struct ColumnMiddle5 {
     if constexpr (kVariant < 3)
       return p.pair(1, 3) + (p(2) + p.pair(0, 4));
     else if constexpr (kVariant == 3)
-      return (p(2) + p(3)) + ((p(0) + p(1)) + p(4));
+      return sumInOrder<"CdAbe+">(p);
     else
-      return Backwards()(p);
+      return sumInOrder<"Edcba">(p);
   }
 };
 struct ColumnEnd5 {  // of variants 0 to 2
@@ -242,7 +212,7 @@ class FloatFilter {
       if (hasOneOrder(width)) return add(0, n, OutsideInWithCentre());
       if (kVariant < 2 && width <= 16) return add(0, n, RowEnd5());
       const std::ptrdiff_t backwards = kVariant == 5 && width >= 43 ? ((width - 3) / 8 - 1) / 2 * 16 : 0;
-      add(0, backwards, Backwards());
+      add(0, backwards, InOrder<"Edcba">());
       add(backwards, n, RowMiddle5());
     } else if (kVariant < 2 || width <= 32 || n == 1) {
       blurEnd(windows, to, n, width);

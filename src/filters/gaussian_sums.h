@@ -2,6 +2,7 @@
 #pragma once
 
 #include "filters/gaussian.h"
+#include "filters/ordered_sums.h"
 
 namespace zep::ZEP_VARIANT::gaussian {
 
@@ -53,21 +54,6 @@ struct Single {
 template <class T>
 inline constexpr int kAtOnce = kLanes<float> * sizeof(T) < 16 ? 16 / sizeof(T) : kLanes<float>;
 
-template <class At, class P>
-ZEP_INLINE auto floatsAt(At at, P pixels) {
-  if constexpr (std::is_same_v<At, Single>)
-    return at(pixels);
-  else
-    return convert<float>(at(pixels));
-}
-template <int N, class T>
-ZEP_INLINE Vec<float, N> floatsAt(Whole<N> at, const T* pixels) {
-  if constexpr (N > kAtOnce<T>)  // instructions convert while they load, but no more than fills a register
-    return join(floatsAt(Whole<N / 2>{at.i}, pixels), floatsAt(Whole<N / 2>{at.i + N / 2}, pixels));
-  else
-    return convert<float>(at(pixels));
-}
-
 // What is added for an output, or for several side by side: p(t) is the pixel under tap t times its weight.
 template <class At, class Pixels, class Kernel>
 struct Products {
@@ -76,13 +62,26 @@ struct Products {
   const Kernel& kernel;
 
   int taps() const { return kernel.taps; }
-  auto pixel(int t) const { return floatsAt(at, pixels(t)); }
+  auto pixel(int t) const {
+    if constexpr (std::is_same_v<At, Single>)
+      return at(pixels(t));
+    else
+      return valuesAt<float>(at, pixels(t));
+  }
   auto operator()(int t) const { return pixel(t) * kernel.weights[t]; }
   // sum + p(t), rounded once from variant 4 on.
   auto addTo(auto sum, int t) const { return multiplyAdd(pixel(t), kernel.weights[t], sum); }
   // p(t) + p(u) for two taps of the same weight, which is multiplied once.
   auto pair(int t, int u) const { return (pixel(t) + pixel(u)) * kernel.weights[t]; }
   auto zero() const { return decltype(pixel(0))(0); }
+
+  struct From {
+    Products all;
+    int first;
+    auto operator()(int t) const { return all(first + t); }
+    auto addTo(auto sum, int t) const { return all.addTo(sum, first + t); }
+  };
+  From from(int first) const { return {*this, first}; }
 };
 
 struct AsItIs {
@@ -97,7 +96,7 @@ void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const 
   // Copies, which nothing that is stored can change: they stay in registers.
   const Kernel own = kernel;
   const Pixels ownPixels = pixels.from(from);
-  const auto sum = [=, &own, &ownPixels](auto at) {
+  const auto sum = [ =, &own, &ownPixels ](auto at) __attribute__((always_inline)) {
     return finish(order(Products<decltype(at), const Pixels&, Kernel>{at, ownPixels, own}));
   };
   if constexpr (Kernel::kIsLong)
@@ -148,22 +147,22 @@ struct FusedInTurn {
 struct FromSecond {  // 1, 0, 2, 3 ...
   auto operator()(const auto& p) const { return fuseRest(p, p.addTo(p(1), 0), 2); }
 };
-struct Backwards {  // ... 2, 1, 0
-  auto operator()(const auto& p) const {
-    auto sum = p(p.taps() - 1);
-    for (int t = p.taps() - 2; t >= 0; --t) sum = p.addTo(sum, t);
-    return sum;
-  }
+template <SumOrder kOrder>
+struct InOrder {
+  ZEP_INLINE auto operator()(const auto& p) const { return sumInOrder<kOrder>(p); }
 };
 
-// Groups of kSize taps, while there are more than that: group(p, t, sum) adds the one from t on to the sum.
-template <int kSize, bool kFuseRest>
-ZEP_INLINE auto addGroups(const auto& p, auto group) {
-  auto sum = p.zero();
-  int t = 0;
-  for (; t < p.taps() - kSize; t += kSize) sum = group(p, t, sum);
-  return kFuseRest ? fuseRest(p, sum, t) : addRest(p, sum, t);
-}
+// Groups of kSize taps, while there are more than that, each added to the sum as the text says. Then the taps
+// that are left.
+template <int kSize, SumOrder kOrder, bool kFusesRest>
+struct InGroups {
+  ZEP_INLINE auto operator()(const auto& p) const {
+    auto sum = p.zero();
+    int t = 0;
+    for (; t < p.taps() - kSize; t += kSize) sum = sumInOrder<kOrder>(p.from(t), sum);
+    return kFusesRest ? fuseRest(p, sum, t) : addRest(p, sum, t);
+  }
+};
 
 // The first half of the sums takes the second, until one is left.
 template <int kSums, class V>
