@@ -64,7 +64,7 @@ ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
   if (!pMemInit && sizes.init) return zepStsNullPtrErr;
   if (status) return status;
   spec.length = len, spec.needsWork = sizes.work != 0;
-  buildDft(spec, flag, hint, sizes, pMemInit);
+  prepare(spec, flag, hint, sizes, pMemInit);
   spec.kind = kKind<T>;
   return zepStsNoErr;
 }
@@ -75,7 +75,7 @@ ZepStatus forward(const T* pSrc, T* pDst, const void* pSpec, u8* pBuffer) {
   const auto& spec = *up64(static_cast<const DftSpec<T>*>(pSpec));
   if (spec.kind != kKind<T>) return zepStsContextMatchErr;
   if (!pSrc || !pDst || (!pBuffer && spec.needsWork)) return zepStsNullPtrErr;
-  runDft(spec, pSrc, pDst, pBuffer);
+  transform(spec, pSrc, pDst, pBuffer);
   return zepStsNoErr;
 }
 

@@ -8,7 +8,7 @@ namespace zep::ZEP_VARIANT::dft {
 
 inline constexpr s64 kMostBytes = 0x7FFFFFFF;  // that callers can be told
 
-enum class Method { shortLength, powerOfTwo, passes, direct, chirp };
+enum class Method { shortLength, powerOfTwo, atOnce, passes, direct, chirp };
 
 template <class T>
 inline constexpr int kPair = 2 * sizeof(T);
