@@ -1,6 +1,6 @@
 // One-dimensional convolution: every sum of products x[k - i] h[i] of two vectors.
 #include "transforms/direct.h"
-#include "transforms/real.h"
+#include "transforms/fft.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {

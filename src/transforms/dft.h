@@ -4,7 +4,7 @@
 #include "transforms/dft_at_once.h"
 #include "transforms/dft_short.h"
 #include "transforms/dft_sizes.h"
-#include "transforms/real.h"
+#include "transforms/fft.h"
 
 namespace zep::ZEP_VARIANT::dft {
 

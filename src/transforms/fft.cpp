@@ -1,5 +1,5 @@
 // Transforms of 2^order real samples, and back.
-#include "transforms/real.h"
+#include "transforms/fft.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {

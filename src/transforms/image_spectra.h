@@ -2,7 +2,7 @@
 #pragma once
 
 #include "primitives/memory.h"
-#include "transforms/real.h"
+#include "transforms/fft.h"
 
 namespace zep::ZEP_VARIANT {
 

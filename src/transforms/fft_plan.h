@@ -3,7 +3,7 @@
 
 #include "core/math_tables.h"
 #include "primitives/memory.h"
-#include "transforms/passes.h"
+#include "transforms/fft_passes.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -1,8 +1,8 @@
 // Real transforms of 2^order points with a record of their own: its tables, and both directions.
 #pragma once
 
-#include "transforms/short.h"
-#include "transforms/sizes.h"
+#include "transforms/fft_short.h"
+#include "transforms/fft_sizes.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -1,7 +1,7 @@
 // The sizes that callers of the FFT are told. They are a contract of their own: the tables take less.
 #pragma once
 
-#include "transforms/plan.h"
+#include "transforms/fft_plan.h"
 
 namespace zep::ZEP_VARIANT {
 
