@@ -1,14 +1,13 @@
-// Whole transforms of 2^m points: which passes they consist of, their factors, and the road of a call.
+// Which passes a transform of 2^m points consists of, the factors that they multiply with, and the record
+// that holds these for the caller.
 #pragma once
 
 #include "core/math_tables.h"
-#include "primitives/memory.h"
+#include "simd/rows.h"
 #include "transforms/fft_passes.h"
+#include "transforms/fft_sizes.h"
 
 namespace zep::ZEP_VARIANT {
-
-template <class T>
-inline constexpr bool kSingle = sizeof(T) == 4;
 
 // ---- Radices. Up to 2^9 points of floats they decide the last bit of the result in variants 0 to 3.
 
@@ -18,14 +17,14 @@ struct Radices {
   constexpr void add(int radix) { r[count++] = static_cast<unsigned char>(radix); }
 };
 
-// The largest orders whose factors have room in the record, and whose points have in the work buffer
+// The largest m whose factors have room in the record, and whose points have in the work buffer
 template <class T>
-inline constexpr int kStored = kSingle<T> ? 17 : 15;
+inline constexpr int kMostStored = kSingle<T> ? 17 : 15;
 template <class T>
-inline constexpr int kWhole = kStored<T> - (kVariant == 0);
-// The points in a row of a tile, for larger ones
+inline constexpr int kMostBuffered = kMostStored<T> - (kVariant == 0);
+// Larger transforms in place begin with tiles: squares of points whose rows are far apart.
 template <class T>
-inline constexpr int kTile = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
+inline constexpr int kTileSide = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
 
 template <class T>
 constexpr int lanesFor(int m) {
@@ -47,10 +46,10 @@ constexpr Radices radicesOf(int m) {
       plan.add(*c == 'g' ? 16 : *c == 'k' ? kShortEight : *c - '0');
     return plan;
   }
-  const int w = lanesFor<T>(m), tile = m > kWhole<T> ? log2(kTile<T>) : 0;
-  const int start = m == 6 && w == 8 ? 8 : w < 8 ? 4 : kSingle<T> ? 16 : 8;
-  plan.add(start);
-  for (int done = log2(start); done < m;) {
+  const int lanes = lanesFor<T>(m), first = m == 6 && lanes == 8 ? 8 : lanes < 8 ? 4 : kSingle<T> ? 16 : 8;
+  const int tile = m > kMostBuffered<T> ? log2(kTileSide<T>) : 0;  // some passes end with its rows
+  plan.add(first);
+  for (int done = log2(first); done < m;) {
     const int left = done < tile ? tile - done : m - done;
     const int radix = left == 2 || left == 4 || left == 6 ? 4 : 8;
     plan.add(radix);
@@ -93,7 +92,7 @@ constexpr Z<T> rootOf1024(int t) {
   }
 }
 
-inline Z<double> rootOf(s64 t, int order) {
+inline Z<double> rootOf(s64 t, int order) {  // from order 10 on, right to 2e-16
   const int fine = order - 10;
   const Z<double> coarse = rootOf1024<double>(int(t >> fine));
   if ((t &= (s64{1} << fine) - 1) == 0) return coarse;
@@ -103,47 +102,78 @@ inline Z<double> rootOf(s64 t, int order) {
   return turn(coarse, {cosine, -sine});
 }
 
-// ---- Factors in memory: those of the half steps between complex and real, then those of the passes. Spans
-// of at least `madeFrom` columns have a few of them only, of which the passes make the others.
+// ---- Factors: first the roots w of toSpectrum(), then for each pass after the first the powers w ... w^(R -
+// 1) of its columns. A pass with at least `madeFrom` columns makes most of them from a few: that is a little
+// slower, and takes a tenth of the memory.
 
 inline constexpr int kNeverMade = 1 << 30;
+inline constexpr int kRun = 16;  // columns that share a pair of factors, and have a block of their own
 
-// Calls f(radix, span) for every pass after the first.
-template <class T, class F>
-constexpr void forPasses(int m, F f) {
-  const Radices& plan = kRadices<T>.rows[m];
-  s64 span = sizeOf(plan.r[0]);
-  for (int i = 1; i < plan.count; span *= sizeOf(plan.r[i++])) f(sizeOf(plan.r[i]), span);
+constexpr s64 factorsLength(int count, s64 columns, bool areMade) {
+  return 2 * count * (areMade ? kRun + columns / kRun : columns);
 }
 
-// How many numbers the tables of 2^m points have
+// factors(k, i, count) is factor i of `count` for W columns from k on.
+template <class T, int W, bool kMade>
+struct Factors {
+  const T* table;
+  ZEP_INLINE auto operator()(s64 k, int i, int count) const {
+    using P = Points<T, W>;
+    if constexpr (!kMade) {
+      return P::loadBlock(table + 2 * (k * count + W * i));
+    } else {
+      const T* const pair = table + 2 * (kRun + k / kRun) * count + 2 * i;
+      return turn(typename P::C{pair[0], pair[1]}, P::loadBlock(table + 2 * (k % kRun * count + W * i)));
+    }
+  }
+};
+
+// Writes one table: factor i of column k is root(i k step). Returns its end.
+template <class T, int W, class Root>
+constexpr T* putTable(T* to, int count, s64 columns, s64 step, bool areMade, Root root) {
+  for (s64 k = 0; k < (areMade ? kRun : columns); k += W)
+    for (int i = 1; i <= count; ++i, to += 2 * W)
+      for (int l = 0; l < W; ++l) {
+        const Z<T> z = root(i * (k + Points<T, W>::pointIn(l)) * step);
+        to[l] = z.re, to[W + l] = z.im;
+      }
+  for (s64 k = 0; areMade && k < columns; k += kRun)
+    for (int i = 1; i <= count; ++i) {
+      const Z<T> z = root(i * k * step);
+      *to++ = z.re, *to++ = z.im;
+    }
+  return to;
+}
+
+// Calls f(factors of a column, columns, step between them in 2^(m + 1)ths of the circle) for every table of a
+// transform of 2^m points.
+template <class T, class F>
+constexpr void forTables(int m, F f) {
+  const Radices& plan = kRadices<T>.rows[m];
+  f(1, s64{1} << (m - 1), 1);
+  s64 columns = sizeOf(plan.r[0]);
+  for (int i = 1; i < plan.count; ++i) {
+    const int radix = sizeOf(plan.r[i]);
+    f(radix - 1, columns, (s64{2} << m) / (radix * columns));
+    columns *= radix;
+  }
+}
+
+// How many numbers the tables have
 template <class T>
 constexpr s64 tableLength(int m, int madeFrom) {
-  const auto of = [=](int count, s64 span) { return factorsLength(count, span, span >= madeFrom); };
-  s64 length = of(1, s64{1} << (m - 1));
-  forPasses<T>(m, [&](int radix, s64 span) { length += of(radix - 1, span); });
+  s64 length = 0;
+  forTables<T>(
+      m, [&](int count, s64 columns, s64) { length += factorsLength(count, columns, columns >= madeFrom); });
   return length;
 }
 
 // root(t) = e^(-2 pi i t / 2^(m + 1))
 template <class T, int W, class Root>
 constexpr void putTables(T* to, int m, int madeFrom, Root root) {
-  const auto put = [&](int count, s64 span, s64 step) {
-    const bool isMade = span >= madeFrom;
-    for (s64 k = 0; k < (isMade ? kRun : span); k += W)
-      for (int i = 1; i <= count; ++i, to += 2 * W)
-        for (int l = 0; l < W; ++l) {
-          const Z<T> z = root(i * (k + Points<T, W>::slot(l)) * step);
-          to[l] = z.re, to[W + l] = z.im;
-        }
-    for (s64 k = 0; isMade && k < span; k += kRun)
-      for (int i = 1; i <= count; ++i) {
-        const Z<T> z = root(i * k * step);
-        *to++ = z.re, *to++ = z.im;
-      }
-  };
-  put(1, s64{1} << (m - 1), 1);
-  forPasses<T>(m, [&](int radix, s64 span) { put(radix - 1, span, (s64{2} << m) / (radix * span)); });
+  forTables<T>(m, [&](int count, s64 columns, s64 step) {
+    to = putTable<T, W>(to, count, columns, step, columns >= madeFrom, root);
+  });
 }
 
 // Up to 2^9 points the tables are constants.
@@ -165,94 +195,38 @@ const T* constantTables(int m) {
   return kTables[m - 4];
 }
 
-// ---- The passes of a transform
+// ---- The record of real transforms of 2^order samples, which have 2^(order - 1) points
 
-template <class T, int W>
-class Transform {
- public:
-  Transform(int m, int madeFrom, const T* table)
-      : m(m), madeFrom(madeFrom), half(table), w(table), n(s64{1} << m), plan(kRadices<T>.rows[m]) {}
+template <class T>
+struct alignas(64) FftRecord {
+  int kind, order, hint;
+  int needsWork;  // whether the transforms need a buffer
+  int madeFrom;   // as the tables have it
+  T forwardScale, inverseScale;
+  // The tables follow, from order 11 on.
 
-  // in: as firstPass() has it
-  template <class In>
-  void first(In in, T* buf, s64 length) {
-    pass = 1, span = sizeOf(plan.r[0]), w = half + factorsLength(1, n / 2, n / 2 >= madeFrom);
-    if constexpr (W == 8)
-      if (sizeOf(plan.r[0]) == 8) return firstPass<T, W, 8>(in, buf, length);
-    if constexpr (W <= 4 || kSingle<T>) firstPass<T, W, W <= 4 ? 4 : 16>(in, buf, length);
+  const T* tables() const {
+    return order <= 10 ? constantTables<T>(order - 1) : reinterpret_cast<const T*>(this + 1);
   }
-
-  void middle(T* buf, s64 length, s64 end) {  // until groups of `end` points are done
-    if constexpr (W == kLanes<T>)
-      while (span < end)
-        next([&]<int R>(std::integral_constant<int, R>, auto factors) {
-          middlePass<T, W, R>(buf, length, span, factors);
-        });
-  }
-
-  // The passes up to groups of kTile points where the whole has no room in the work buffer. A tile is a
-  // square of rows far apart; its results belong to the tile with the reversed number, so those two go
-  // together, and dst may be the source.
-  template <class In>
-  void tiles(In in, T* dst, T* work) {
-    constexpr s64 side = kTile<T>, points = side * side;
-    const s64 row = n / side, count = row / side;
-    const auto make = [&](s64 tile, T* buf) {
-      first([=](s64 k, bool upper) { return in(k / side * row + tile * side + k % side, upper); }, buf,
-            points);
-      middle(buf, points, side);
-    };
-    const auto put = [&](s64 tile, const T* buf) {
-      for (s64 i = 0; i < side; ++i)
-        __builtin_memcpy(dst + 2 * (i * row + tile * side), buf + 2 * i * side, 2 * side * sizeof(T));
-    };
-    for (s64 tile = 0, partner = 0; tile < count; ++tile) {
-      if (tile <= partner) {
-        make(tile, work);
-        if (tile < partner) make(partner, work + 2 * points), put(tile, work + 2 * points);
-        put(partner, work);
-      }
-      partner ^= count - (count >> (__builtin_ctzll(tile + 1) + 1));
-    }
-  }
-
-  s64 beforeLast() const { return n / sizeOf(plan.r[plan.count - 1]); }
-
-  template <class F>
-  void withHalf(F f) const {  // f(factors of the half steps)
-    withFactors(half, n / 2, f);
-  }
-  template <class F>
-  void last(F f) {  // f(radix, factors, those of the half steps)
-    next([&](auto radix, auto factors) { f(radix, factors, decltype(factors){half}); });
-  }
-
- private:
-  template <class F>
-  void withFactors(const T* from, s64 columns, F f) const {
-    if constexpr (W == kLanes<T>)
-      if (columns >= madeFrom) return f(Factors<T, W, true>{from});
-    f(Factors<T, W, false>{from});
-  }
-
-  template <class F>
-  void next(F f) {  // f(radix, factors) runs the next pass
-    const int radix = plan.r[pass++];
-    withFactors(w, span, [&](auto factors) {
-      if (radix == 4)
-        f(std::integral_constant<int, 4>{}, factors);
-      else
-        f(std::integral_constant<int, 8>{}, factors);
-    });
-    w += factorsLength(radix - 1, span, span >= madeFrom), span *= radix;
-  }
-
-  const int m, madeFrom;
-  const T *const half, *w;
-  const s64 n;
-  const Radices& plan;
-  int pass = 0;
-  s64 span = 1;
 };
+
+// Leaves `kind` to the caller.
+template <class T>
+void putRecord(FftRecord<T>* record, int order, int flag, int hint, int madeFrom = kNeverMade) {
+  const double n = double(s64{1} << order);
+  const T scale = T(flag == 4 ? 1 / __builtin_sqrt(n) : 1 / n);
+  record->order = order, record->hint = hint, record->needsWork = order > kBufferless<T>;
+  record->forwardScale = flag == 1 || flag == 4 ? scale : 1;
+  record->inverseScale = flag == 2 || flag == 4 ? scale : 1;
+  record->madeFrom = kNeverMade;
+  if (order <= 10) return;
+  if (kVariant == 5 || order - 1 > kMostStored<T>)  // the last pass, which has n / 16 columns or more, too
+    madeFrom = int(smallest(madeFrom, 512, s64{1} << (order - 4)));
+  record->madeFrom = madeFrom;
+  putTables<T, kLanes<T>>(reinterpret_cast<T*>(record + 1), order - 1, madeFrom, [=](s64 t) {
+    const Z<double> z = rootOf(t, order);
+    return Z<T>{T(z.re), T(z.im)};
+  });
+}
 
 }  // namespace zep::ZEP_VARIANT
