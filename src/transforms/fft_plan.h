@@ -2,6 +2,7 @@
 // that holds these for the caller.
 #pragma once
 
+#include "core/floating_point.h"
 #include "core/math_tables.h"
 #include "simd/rows.h"
 #include "transforms/fft_passes.h"
@@ -107,7 +108,8 @@ inline Z<double> rootOf(s64 t, int order) {  // from order 10 on, right to 2e-16
 // slower, and takes a tenth of the memory.
 
 inline constexpr int kNeverMade = 1 << 30;
-inline constexpr int kRun = 16;  // columns that share a pair of factors, and have a block of their own
+inline constexpr int kFewFactors = 64;  // for records that live for one call: they are written much faster
+inline constexpr int kRun = 16;         // columns that share a pair of factors, and have a block of their own
 
 constexpr s64 factorsLength(int count, s64 columns, bool areMade) {
   return 2 * count * (areMade ? kRun + columns / kRun : columns);
@@ -199,6 +201,8 @@ const T* constantTables(int m) {
 
 template <class T>
 struct alignas(64) FftRecord {
+  static constexpr int kUnfinished = -1;  // in place of the order
+
   int kind, order, hint;
   int needsWork;  // whether the transforms need a buffer
   int madeFrom;   // as the tables have it
@@ -223,6 +227,7 @@ void putRecord(FftRecord<T>* record, int order, int flag, int hint, int madeFrom
   if (kVariant == 5 || order - 1 > kMostStored<T>)  // the last pass, which has n / 16 columns or more, too
     madeFrom = int(smallest(madeFrom, 512, s64{1} << (order - 4)));
   record->madeFrom = madeFrom;
+  const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
   putTables<T, kLanes<T>>(reinterpret_cast<T*>(record + 1), order - 1, madeFrom, [=](s64 t) {
     const Z<double> z = rootOf(t, order);
     return Z<T>{T(z.re), T(z.im)};

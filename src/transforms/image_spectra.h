@@ -67,7 +67,6 @@ class PlaneConvolution {
 
  private:
   static constexpr int kBlock = 4;
-  static constexpr int kFewFactors = 64;  // the record lives for one call
 
   float* row(s64 r) const { return plane + 2 * r * columns; }
   ZEP_INLINE static void copyPair(const float* from, float* to) { __builtin_memcpy(to, from, 8); }
