@@ -645,12 +645,15 @@ ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, in
 
 /* ---- Transforms
  *
- * A transform of 2^order real samples needs a specification: ask for its size and those of two buffers,
- * allocate them and let zepsFFTInit write it. The first buffer is needed for that only; the other one by
- * every transform. A specification holds no addresses of yours, and any number of threads may use it.
+ * The spectrum of N real samples is the complex numbers X(0) ... X(N / 2). Source and destination may be the
+ * same.
  *
- * The spectrum is the complex numbers X(0) ... X(N / 2), N + 2 floats. Source and destination may be the
- * same. flag divides by N: 1 forward, 2 back, 4 both by its square root, 8 neither. */
+ * ...GetSize tells the bytes of a specification and of two buffers, which you allocate. ...Init writes the
+ * specification; it alone needs the first buffer. Every transform needs the second one while it runs, so that
+ * any number of threads may share a specification. A buffer of 0 bytes may be null. */
+
+/* N = 2^order samples, N + 2 floats of spectrum. flag says what is divided by N: 1 the spectrum, 2 the
+ * samples on the way back, 4 both, by the square root of N, 8 nothing. */
 typedef struct ZepsFFTSpec_R_32f ZepsFFTSpec_R_32f;
 
 ZEP_API ZepStatus zepsFFTGetSize_R_32f(int order, int flag, int hint, int32_t* pSpecSize, int32_t* pInitSize,
@@ -680,24 +683,26 @@ ZEP_API ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const 
 
 /* ---- Convolution
  *
- * Every product of an element of one source with one of the other, summed by the places of both: as many
- * results as both have elements, less one, in each direction. The low byte of algType chooses the way: 0 the
- * fastest, 1 directly, 2 by transforms. Ask for the size of the buffer with the same arguments. */
+ * Every element of one source times every element of the other; products whose places have the same sum are
+ * added up. Two signals give src1Len + src2Len - 1 results; two images as many in each direction.
+ *
+ * The low byte of algType is the way: 0 the one that should be faster, 1 directly, 2 by transforms. Ask for
+ * the size of the buffer with the same arguments. */
 typedef int32_t ZepAlgType;
 
-ZEP_API ZepStatus zepsConvolveGetBufferSize(int src1Len, int src2Len, ZepDataType dataType, ZepAlgType algType,
-                                            int32_t* pBufferSize);
+ZEP_API ZepStatus zepsConvolveGetBufferSize(int src1Len, int src2Len, ZepDataType dataType,
+                                            ZepAlgType algType, int32_t* pBufferSize);
 ZEP_API ZepStatus zepsConvolve_32f(const float* pSrc1, int src1Len, const float* pSrc2, int src2Len,
                                    float* pDst, ZepAlgType algType, uint8_t* pBuffer);
-/* Images. Bits 16 to 23 of algType choose the results: 0 all of them, 1 those where one image lies inside the
- * other. */
+ZEP_API ZepStatus zepsConvolve_64f(const double* pSrc1, int src1Len, const double* pSrc2, int src2Len,
+                                   double* pDst, ZepAlgType algType, uint8_t* pBuffer);
+
+/* algType + 0x10000 gives only the results for which one image lies inside the other. */
 ZEP_API ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDataType dataType,
                                         int numChannels, ZepAlgType algType, int32_t* pBufferSize);
 ZEP_API ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,
                                    int src2Step, ZepRoiSize src2Size, float* pDst, int dstStep,
                                    ZepAlgType algType, uint8_t* pBuffer);
-ZEP_API ZepStatus zepsConvolve_64f(const double* pSrc1, int src1Len, const double* pSrc2, int src2Len,
-                                   double* pDst, ZepAlgType algType, uint8_t* pBuffer);
 
 #ifdef __cplusplus
 }

@@ -4,7 +4,7 @@
 // | points                               | way                                              | |
 // |--------------------------------------|--------------------------------------------------|-----------------|
 // | 3 to 15                              | a formula for each                               | dft_short.h |
-// | a power of two                       | the FFT                                          | real.h | | most
+// | a power of two                       | the FFT                                          | fft.h  | | most
 // even numbers to 360             | all columns at once                              | dft_at_once.h   | |
 // without large prime factors          | passes, each with a butterfly of any radix       | dft_plan.h      |
 // | a prime to 89, or twice as many      | directly                                         | dft_primes.h |
@@ -16,7 +16,7 @@
 #include "transforms/dft_at_once.h"
 #include "transforms/dft_primes.h"
 #include "transforms/dft_short.h"
-#include "transforms/real.h"
+#include "transforms/fft.h"
 
 namespace zep::ZEP_VARIANT::dft {
 

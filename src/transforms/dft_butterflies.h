@@ -3,7 +3,7 @@
 #pragma once
 
 #include "transforms/dft_pairs.h"
-#include "transforms/plan.h"
+#include "transforms/fft_plan.h"
 
 namespace zep::ZEP_VARIANT::dft {
 

@@ -2,7 +2,7 @@
 // tables that stand in this memory take less.
 #pragma once
 
-#include "transforms/sizes.h"
+#include "transforms/fft_sizes.h"
 
 namespace zep::ZEP_VARIANT::dft {
 

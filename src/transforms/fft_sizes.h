@@ -1,11 +1,17 @@
 // The sizes that callers of the FFT are told. They are a contract of their own: the tables take less.
 #pragma once
 
-#include "transforms/plan.h"
+#include "transforms/complex.h"
+#include "zep_types.h"
 
 namespace zep::ZEP_VARIANT {
 
+// The next multiple of 64
 constexpr s64 up64(s64 x) { return (x + 63) & -64; }
+template <class T>
+T* up64(T* p) {
+  return reinterpret_cast<T*>(up64(s64(reinterpret_cast<std::uintptr_t>(p))));
+}
 
 struct Sizes {
   s64 spec, init, work;
