@@ -31,12 +31,16 @@ Planes<T> planesIn(const DftSpec<T>& spec, T* memory) {
   return {memory, memory + plan.points + beyond + 64 / sizeof(T)};
 }
 
-// Makes a specification of which the length is known. `sizes` and the method are what dftSizes() says.
+// Makes the specification of a length that dftSizes() accepts. `scratch` is the caller's, too.
 template <class T>
-[[gnu::noinline]] void prepare(DftSpec<T>& spec, int flag, int hint, const Sizes& sizes, void* scratch) {
-  const int length = spec.length, n = length % 2 ? length : length / 2;
+[[gnu::noinline]] void prepare(DftSpec<T>& spec, int length, int flag, int hint, void* scratch) {
+  spec = {};
+  Sizes sizes;
+  dftSizes<T>(length, sizes, spec.method);
+  const int n = length % 2 ? length : length / 2;
   const double scale = flag == 1 ? 1.0 / length : flag == 4 ? 1 / zepsScalarSqrt_64f(length) : 1;
-  spec.points = spec.plan.points = n, spec.scale = T(scale), spec.isScaled = flag == 1 || flag == 4;
+  spec.length = length, spec.points = spec.plan.points = n, spec.needsWork = sizes.work != 0;
+  spec.scale = T(scale), spec.isScaled = flag == 1 || flag == 4;
   if (spec.method == Method::shortLength) return;
   if (spec.method == Method::passes) {
     spec.plan = planPasses<T>(n, length % 2);
