@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cfenv>
 #include <cmath>
 #include <complex>
 #include <vector>
@@ -149,6 +150,21 @@ TYPED_TEST(Dft, IsTheSpectrum) {
     inPlace.resize(length);
     transform(inPlace.data(), inPlace.data());
     EXPECT_TRUE(std::equal(inPlace.begin(), inPlace.end(), dst.data));
+  }
+}
+
+// A specification outlasts the settings of the thread that made it.
+TYPED_TEST(Dft, IsMadeAlikeWhateverTheRounding) {
+  using T = typename TypeParam::Sample;
+  for (const int n : {12, 60, 105, 127, 2048}) {
+    std::vector<T> x(n), usual(n + 2), other(n + 2);
+    for (int i = 0; i < n; ++i) x[i] = T(i * 5 % n);
+    Transform<TypeParam>(n, kByRoot)(x.data(), usual.data());
+    std::fesetround(FE_UPWARD);
+    Transform<TypeParam> transform(n, kByRoot);
+    std::fesetround(FE_TONEAREST);
+    transform(x.data(), other.data());
+    EXPECT_EQ(usual, other) << n;
   }
 }
 
