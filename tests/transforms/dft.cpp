@@ -10,6 +10,7 @@
 
 #include "core/dispatch.h"
 #include "support/guarded.h"
+#include "support/hash.h"
 #include "support/numbers.h"
 #include "zep.h"
 
@@ -269,11 +270,7 @@ TYPED_TEST(Dft, KeepsItsBits) {
         std::vector<typename TypeParam::Sample> x(n / 2 * 2 + 2);
         for (int i = 0; i < n; ++i) x[i] = i * step % n;
         Transform<TypeParam>(n, flag)(x.data(), x.data());
-        for (const auto& number : x) {
-          std::uint32_t words[sizeof(number) / 4];
-          std::memcpy(words, &number, sizeof(number));
-          for (const std::uint32_t word : words) hash = (hash ^ word) * 16777619;
-        }
+        hash = hashOf(x, hash);
       }
     hashes.push_back(hash);
   }
