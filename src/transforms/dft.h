@@ -1,16 +1,13 @@
 // The spectrum of any number of real points. An odd number is transformed as it is, an even one as half as
-// many complex points.
+// many complex points. The ways to do it:
 //
-// | points                               | way                                              | |
-// |--------------------------------------|--------------------------------------------------|-----------------|
-// | 3 to 15                              | a formula for each                               | dft_short.h |
-// | a power of two                       | the FFT                                          | fft.h  | | most
-// even numbers to 360             | all columns at once                              | dft_at_once.h   | |
-// without large prime factors          | passes, each with a butterfly of any radix       | dft_plan.h      |
-// | a prime to 89, or twice as many      | directly                                         | dft_primes.h |
-// | all others                           | a convolution with a chirp                       | dft_primes.h |
+// - dft_short.h: a formula for each of 3 to 15 points;
+// - fft.h: powers of two;
+// - dft_at_once.h: most even numbers up to 360, without passes;
+// - dft_plan.h: passes, where no prime factor is large;
+// - dft_primes.h: larger primes directly, and all that is left by a convolution.
 //
-// The sizes that callers are told (dft_sizes.h) decide the way: each has a place of its own in the contract.
+// The sizes that callers are told decide which way a length goes, see dft_sizes.h.
 #pragma once
 
 #include "transforms/dft_at_once.h"
@@ -19,6 +16,64 @@
 #include "transforms/fft.h"
 
 namespace zep::ZEP_VARIANT::dft {
+
+// ---- From the planes to the spectrum X(0) ... X(N / 2) of N real points
+
+// The roots e^(-pi i k / n) for finishEven(): one for the first k of W, times a block that all share. That is
+// a fraction of the memory, which the largest lengths need.
+template <class T>
+void addHalfRoots(Tables<T>& tables, DftSpec<T>& spec, double scale) {
+  const int n = spec.points, lanes = lanesFor<T>(n - 1);
+  T* roots = tables.add(2 * lanes + 2 * (n / 2 / lanes + 1));
+  spec.halfRoots = tables.offsetOf(roots);
+  putFactors(roots, lanes, 0, 1, 2 * n);
+  for (int k = 1; k <= n / 2; k += lanes)
+    putFactors(roots, 1, k + lanes > n ? n - lanes : k, 1, 2 * n, scale / 2);
+}
+
+// N = 2n, transformed as n complex points C: X(k) and X(n - k) come from C(k) and C(n - k).
+template <class T, int W>
+[[gnu::flatten]] void finishEven(Planes<T> p, T* dst, s64 n, const T* roots, T scale) {
+  using V = Vec<T, W>;
+  using C = Z<V>;
+  const C shared = blockAt<W>(roots, 0);
+  roots += 2 * W;
+  for (s64 i = 1; i <= n / 2; i += W, roots += 2) {
+    const s64 k = i + W > n ? n - W : i, m = n - k - W + 1;
+    const C z = p.template get<W>(k), y = reverse(p.template get<W>(m)),
+            w = turn(shared, C{roots[0], roots[1]});
+    const C even = V(scale / 2) * C{z.re + y.re, z.im - y.im}, odd = turn(C{z.im + y.im, y.re - z.re}, w);
+    storePairs(dst + 2 * k, even + odd);
+    storePairsBackwards(dst + 2 * m, C{even.re - odd.re, odd.im - even.im});
+  }
+  const T re = p.re[0], im = p.im[0];
+  dst[0] = scale * (re + im), dst[1] = 0, dst[2 * n] = scale * (re - im), dst[2 * n + 1] = 0;
+}
+
+template <class T, int W>
+void finishOdd(Planes<T> p, T* dst, s64 n, T scale) {
+  for (s64 i = 0, end = n / 2 + 1; i < end; i += W) {
+    const s64 k = i + W > end ? end - W : i;
+    storePairs(dst + 2 * k, Vec<T, W>(scale) * p.template get<W>(k));
+  }
+  dst[1] = 0;
+}
+
+template <class T>
+void finish(const DftSpec<T>& spec, Planes<T> p, T* dst) {
+  const int n = spec.points;
+  const bool isEven = spec.length % 2 == 0;
+  const auto withLanes = [&]<int W>(Constant<W>) {
+    isEven ? finishEven<T, W>(p, dst, n, tableAt(spec, spec.halfRoots), spec.scale)
+           : finishOdd<T, W>(p, dst, n, spec.scale);
+  };
+  if (lanesFor<T>(isEven ? n - 1 : n / 2 + 1) == kWide<T>)
+    withLanes(Constant<kWide<T>>{});
+  else
+    withLanes(Constant<kNarrow<T>>{});
+}
+
+// ---- Whole transforms
 
 constexpr int kOnStack = 128;  // points that need no work buffer
 
@@ -31,80 +86,61 @@ Planes<T> planesIn(const DftSpec<T>& spec, T* memory) {
   return {memory, memory + plan.points + beyond + 64 / sizeof(T)};
 }
 
-// Makes the specification of a length that dftSizes() accepts. `scratch` is the caller's, too.
+// Makes the specification of a length that dftSizes() accepts.
 template <class T>
 [[gnu::noinline]] void prepare(DftSpec<T>& spec, int length, int flag, int hint, void* scratch) {
   spec = {};
   Sizes sizes;
   dftSizes<T>(length, sizes, spec.method);
-  const int n = length % 2 ? length : length / 2;
+  const bool isEven = length % 2 == 0;
+  const int n = isEven ? length / 2 : length;
   const double scale = flag == 1 ? 1.0 / length : flag == 4 ? 1 / zepsScalarSqrt_64f(length) : 1;
   spec.length = length, spec.points = spec.plan.points = n, spec.needsWork = sizes.work != 0;
   spec.scale = T(scale), spec.isScaled = flag == 1 || flag == 4;
-  if (spec.method == Method::shortLength) return;
   if (spec.method == Method::passes) {
-    spec.plan = planPasses<T>(n, length % 2);
-    if (length % 2 == 0) spec.radix = radixAtOnce<T>(length, spec.plan.time);
-    if (spec.radix) {
-      spec.method = Method::atOnce;
-      Tables<T> tables(&spec, offsetof(DftSpec<T>, plan));  // in place of the plan, as there is little room
-      spec.roots = tables.offsetOf(addFactorsAtOnce(tables, length, spec.radix, scale));
+    spec.plan = planPasses<T>(n, !isEven);
+    spec.radix = isEven ? radixAtOnce<T>(length, spec.plan.time) : 0;
+    if (spec.radix) spec.method = Method::atOnce;
+  }
+  // A transform at once has no plan, and little room: its tables take the place.
+  Tables<T> tables(&spec, spec.method == Method::atOnce ? offsetof(DftSpec<T>, plan) : sizeof(spec));
+  switch (spec.method) {
+    case Method::shortLength:
       return;
+    case Method::powerOfTwo: {
+      auto* const record = tables.template add<FftRecord<T>>(1);
+      spec.fft = tables.offsetOf(record);
+      return putRecord<T>(record, orderOf(length), flag, hint);
     }
+    case Method::atOnce:
+      return addFactorsAtOnce(tables, spec, scale);
+    case Method::passes:
+      addPlaces(tables, spec.plan), addFactors(tables, spec.plan);
+      break;
+    case Method::direct:
+      addDirectTables(tables, spec);
+      break;
+    case Method::chirp:
+      spec.plan = planConvolution<T>(n, wantedOf(length), sizes);
+      addChirpTables(tables, spec, planesIn(spec, up64(static_cast<T*>(scratch))));
   }
-  Tables<T> tables(&spec, sizeof(spec));
-  if (spec.method == Method::powerOfTwo) {
-    auto* record = tables.template add<FftRecord<T>>(1);
-    spec.fft = tables.offsetOf(record);
-    return putRecord<T>(record, orderOf(length), flag, hint);
-  }
-  if (spec.method == Method::direct) {
-    addDirectTables(tables, spec);
-  } else if (spec.method == Method::passes) {
-    addPlaces(tables, spec.plan), addFactors(tables, spec.plan);
-  } else {
-    spec.plan = planConvolution<T>(n, wantedOf(length), sizes);
-    addChirpTables(tables, spec, planesIn(spec, up64(static_cast<T*>(scratch))));
-  }
-  if (length % 2 == 0) {
-    const int w = lanesFor<T>(n - 1);
-    T* factors = tables.add(2 * w + 2 * (n / 2 / w + 1));
-    spec.halves = tables.offsetOf(factors);
-    putFactors(factors, w, 0, 1, length);
-    for (int k = 1; k <= n / 2; k += w) putFactors(factors, 1, k + w > n ? n - w : k, 1, length, scale / 2);
-  }
-}
-
-template <class T>
-void finish(const DftSpec<T>& spec, Planes<T> p, T* dst) {
-  const auto withLanes = [&]<int W>(Constant<W>) {
-    if (spec.length % 2)
-      finishOdd<T, W>(p, dst, spec.points, spec.scale);
-    else
-      finishEven<T, W>(p, dst, spec.points, tableAt(spec, spec.halves), spec.scale);
-  };
-  const int wanted = spec.length % 2 ? spec.points / 2 + 1 : spec.points - 1;
-  lanesFor<T>(wanted) == kWide<T> ? withLanes(Constant<kWide<T>>{}) : withLanes(Constant<kNarrow<T>>{});
+  if (isEven) addHalfRoots(tables, spec, scale);
 }
 
 // A function of its own: to find it place on the stack costs the shortest transforms a fifth of their time.
 template <class T>
 [[gnu::noinline]] void transformInPlanes(const DftSpec<T>& spec, const T* src, T* dst, T* work) {
-  const bool real = spec.length % 2;
-  if (spec.method == Method::chirp) {
-    const Planes<T> p = planesIn(spec, work);
-    if (!real) return transformWithChirp<false>(spec, src, dst, p), finish(spec, p, dst);
-    transformWithChirp<true>(spec, src, dst, p);
-    dst[1] = 0;
-    return;
-  }
+  const bool isEven = spec.length % 2 == 0;
   alignas(64) T stack[4 * kOnStack];
-  const Planes<T> p = planesIn(spec, spec.points > kOnStack ? work : stack);
-  if (spec.method == Method::direct) {
+  const Planes<T> p = planesIn(spec, spec.method == Method::chirp || spec.points > kOnStack ? work : stack);
+  if (spec.method == Method::chirp) {
+    if (!isEven) return transformWithChirp<true>(spec, src, dst, p);
+    transformWithChirp<false>(spec, src, dst, p);
+  } else if (spec.method == Method::direct) {
     const auto put = [p](int k, T re, T im) { p.re[k] = re, p.im[k] = im; };
-    real ? transformDirectly<true>(spec, src, put) : transformDirectly<false>(spec, src, put);
+    isEven ? transformDirectly<false>(spec, src, put) : transformDirectly<true>(spec, src, put);
   } else {
-    real ? runPasses<true>(spec, src, p) : runPasses<false>(spec, src, p);
+    isEven ? runPasses<false>(spec, src, p) : runPasses<true>(spec, src, p);
   }
   finish(spec, p, dst);
 }
@@ -116,8 +152,7 @@ void transform(const DftSpec<T>& spec, const T* src, T* dst, void* buffer) {
   if (spec.method == Method::shortLength)
     return spec.isScaled ? shortDft<true>(spec.length, src, dst, spec.scale)
                          : shortDft<false>(spec.length, src, dst, spec.scale);
-  if (spec.method == Method::atOnce)
-    return transformAtOnce(src, dst, spec.length, spec.radix, tableAt(spec, spec.roots));
+  if (spec.method == Method::atOnce) return transformAtOnce(spec, src, dst);
   if (spec.method == Method::powerOfTwo)
     return forward<T>(reinterpret_cast<const FftRecord<T>*>(tableAt(spec, spec.fft)), src, dst, work);
   transformInPlanes(spec, src, dst, work);

@@ -31,14 +31,14 @@ int radixAtOnce(int length, s64 passes) {
   return best;
 }
 
-// Of the rows, and of the columns with the scale
+// Those of the rows, then those of the columns, with the scale
 template <class T>
-T* addFactorsAtOnce(Tables<T>& tables, int length, int radix, double scale) {
-  const int rows = length / radix, lanes = lanesAtOnce(rows);
-  T *const factors = tables.add(2 * lanes * (rows / 2 + radix)), *to = factors;
-  for (int j = 1; j <= rows / 2; ++j) putFactors(to, lanes, 0, j, rows);
-  for (int s = 0; s < radix; ++s) putFactors(to, lanes, 0, s, length, scale);
-  return factors;
+void addFactorsAtOnce(Tables<T>& tables, DftSpec<T>& spec, double scale) {
+  const int rows = spec.length / spec.radix, lanes = lanesAtOnce(rows);
+  T* factors = tables.add(2 * lanes * (rows / 2 + spec.radix));
+  spec.roots = tables.offsetOf(factors);
+  for (int j = 1; j <= rows / 2; ++j) putFactors(factors, lanes, 0, j, rows);
+  for (int s = 0; s < spec.radix; ++s) putFactors(factors, lanes, 0, s, spec.length, scale);
 }
 
 // The spectra of the columns are added up row by row, and a butterfly joins them. All is read before the
@@ -77,8 +77,10 @@ template <int R, int W, class T>
 }
 
 template <class T>
-void transformAtOnce(const T* src, T* dst, int length, int radix, const T* factors) {
-  withRadixAtOnce([&]<int R>(Constant<R>) {
+void transformAtOnce(const DftSpec<T>& spec, const T* src, T* dst) {
+  const int length = spec.length, radix = spec.radix;
+  const T* const factors = tableAt(spec, spec.roots);
+  withRadixAtOnce([=]<int R>(Constant<R>) {
     const int rows = length / R;
     if (radix == R) (rows < 8 ? transformAtOnce<R, 4, T> : transformAtOnce<R, 8, T>)(src, dst, rows, factors);
     return radix == R;

@@ -163,35 +163,4 @@ template <class T, int W, int R>
   }
 }
 
-// ---- From the planes to the spectrum X(0) ... X(N / 2) of N real numbers
-
-// N = 2n, transformed as n complex numbers C: X(k) and X(n - k) come from C(k) and C(n - k). The factors
-// e^(-pi i k / n) of W numbers k in a row are a pair times what all rows share.
-template <class T, int W>
-[[gnu::flatten]] void finishEven(Planes<T> p, T* dst, s64 n, const T* factors, T scale) {
-  using V = Vec<T, W>;
-  using C = Z<V>;
-  const C shared = blockAt<W>(factors, 0);
-  factors += 2 * W;
-  for (s64 i = 1; i <= n / 2; i += W, factors += 2) {
-    const s64 k = i + W > n ? n - W : i, m = n - k - W + 1;
-    const C z = p.template get<W>(k), y = reverse(p.template get<W>(m)),
-            w = turn(shared, C{factors[0], factors[1]});
-    const C even = V(scale / 2) * C{z.re + y.re, z.im - y.im}, odd = turn(C{z.im + y.im, y.re - z.re}, w);
-    storePairs(dst + 2 * k, even + odd);
-    storePairsBackwards(dst + 2 * m, C{even.re - odd.re, odd.im - even.im});
-  }
-  const T re = p.re[0], im = p.im[0];
-  dst[0] = scale * (re + im), dst[1] = 0, dst[2 * n] = scale * (re - im), dst[2 * n + 1] = 0;
-}
-
-template <class T, int W>
-void finishOdd(Planes<T> p, T* dst, s64 n, T scale) {
-  for (s64 i = 0, end = n / 2 + 1; i < end; i += W) {
-    const s64 k = i + W > end ? end - W : i;
-    storePairs(dst + 2 * k, Vec<T, W>(scale) * p.template get<W>(k));
-  }
-  dst[1] = 0;
-}
-
 }  // namespace zep::ZEP_VARIANT::dft

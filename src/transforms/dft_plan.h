@@ -94,11 +94,11 @@ struct DftSpec {
   Method method;
   bool isScaled, needsWork;
   T scale;
-  int radix;          // of a transform at once
-  int fft, halves;    // offsets: of a power of two; of an even length
-  int powers, roots;  // of a prime
-  int chirp, filter;  // of any other length
-  Plan plan;          // of the points, or of the convolution that replaces them
+  int radix;           // of a transform at once
+  int fft, halfRoots;  // offsets: of a power of two; of any other even length
+  int powers, roots;   // of a prime; the second also of a transform at once
+  int chirp, filter;   // of a convolution
+  Plan plan;           // of the points, or of the convolution that replaces them
 };
 
 template <class T>

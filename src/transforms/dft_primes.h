@@ -184,6 +184,7 @@ void transformWithChirp(const DftSpec<T>& spec, const T* src, T* dst, Planes<T> 
         else
           p.template put<W>(k, z);
       });
+  if (kReal) dst[1] = 0;
 }
 
 }  // namespace zep::ZEP_VARIANT::dft
