@@ -162,16 +162,10 @@ constexpr s64 paddedLength(s64 n) {
 
 template <class T>
 Sizes paddedSize(s64 n) {
-  if (!isPowerOfTwo(n)) {
-    Factors f;
-    factorize<T>(n, false, f);
-    return withSlack(kRecordSize<T> + Sizes{0, kPair<T> * n, 0} + passesSize<T>(n, f, false));
-  }
-  const int order = orderOf(n);
-  const Sizes s = complexSizes<T>(order);
-  if (!s.spec) return withSlack(kRecordSize<T> + Sizes{208, 0, 0});
-  const s64 init = order > 10 ? up64(kPair<T> * n / 8 + 4) + 64 : 0;
-  return withSlack(kRecordSize<T> + Sizes{s.spec + 256, init, s.work + 64});
+  if (isPowerOfTwo(n)) return withSlack(kRecordSize<T> + complexRecordSizes<T>(orderOf(n)));
+  Factors f;
+  factorize<T>(n, false, f);
+  return withSlack(kRecordSize<T> + Sizes{0, kPair<T> * n, 0} + passesSize<T>(n, f, false));
 }
 
 template <class T>

@@ -108,14 +108,21 @@ constexpr ZepStatus fftSizes(int order, int flag, Sizes& s) {
   return zepStsNoErr;
 }
 
-// The same of a complex transform, whose order is known to be good
+// A complex transform with its record, in variants 0 to 3 and inside of others
+template <class T>
+constexpr Sizes complexRecordSizes(int order) {
+  const s64 bytes = s64(2 * sizeof(T)) << order;
+  const Sizes tables = complexSizes<T>(order);
+  if (tables.spec == 0) return {208, 0, 0};
+  return {tables.spec + 256, order > 10 ? up64(bytes / 8 + 4) + 64 : 0, tables.work + 64};
+}
+
+// What callers are told of it. The order is known to be good.
 template <class T>
 constexpr Sizes complexFftSizes(int order) {
   const s64 bytes = s64(2 * sizeof(T)) << order;
   if (kVariant >= 4 && order <= 10) return {2 * bytes + 2048, 0, order > 6 ? bytes + 128 : 0};
-  if (kVariant < 4 && order < kBufferless<T>) return {208, 0, 0};
-  const Sizes tables = complexSizes<T>(order);
-  const Sizes s{tables.spec + 256, order > 10 ? up64(bytes / 8 + 4) + 64 : 0, tables.work + 64};
+  const Sizes s = complexRecordSizes<T>(order);
   return kVariant < 4 ? s : Sizes{up64(s.spec) + 1280, up64(s.init), up64(s.work) + 64};
 }
 
