@@ -665,8 +665,9 @@ ZEP_API ZepStatus zepsFFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const Ze
 ZEP_API ZepStatus zepsFFTInv_CCSToR_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
                                         uint8_t* pBuffer);
 
-/* A DFT takes any number of samples. The same order of calls; flag 1 divides by N, 4 by its square root. The
- * spectrum is X(0) ... X(N / 2), N + 2 numbers for an even N and N + 1 for an odd one. */
+/* Any number N of samples; without large prime factors it is fastest. The spectrum has N + 2 numbers for an
+ * even N and N + 1 for an odd one. flag 1 divides it by N and 4 by the square root of N; 2 and 8 leave it
+ * alone. pSpec is the memory that Init got as pMemSpec. */
 typedef struct ZepsDFTSpec_R_32f ZepsDFTSpec_R_32f;
 typedef struct ZepsDFTSpec_R_64f ZepsDFTSpec_R_64f;
 

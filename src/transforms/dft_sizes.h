@@ -121,33 +121,38 @@ constexpr Sizes withSlack(Sizes s) {
 template <class T>
 inline constexpr Sizes kRecordSize{kSingle<T> && kVariant < 4 ? 768 : 832, 0, 0};
 
+// The roots of a factor that is neither even nor small
 template <class T>
 constexpr s64 rootsSize(s64 n) {
   return kVariant == 5 ? up64(kPair<T> * n * (n + 1) + 8 * n) : up64((kPair<T> + 8) * n);
 }
+constexpr bool hasRoots(s64 factor) { return factor % 2 && factor > 13; }
 
+// n points by passes: a table for each factor but the last, the roots of each that has some (once where equal
+// ones follow each other), and the order of the points.
 template <class T>
 Sizes passesSize(s64 n, Factors f, bool real) {
-  constexpr int kColumns = kSingle<T> ? 4 : 2, kDepthFirst = kSingle<T> || kVariant == 5 ? 2000 : 500;
+  constexpr int kColumns = kSingle<T> ? 4 : 2, kAtATime = kSingle<T> || kVariant == 5 ? 2000 : 500;
   reorder(f);
-  s64 spec = 0, widest = 0, left = n, groups = 1, counted = 0;
+  s64 spec = 0, widest = 0, left = n, groups = 1, rooted = 0;
   const auto addRoots = [&](s64 factor) {
-    if (factor % 2 == 0 || factor <= 13) return;
-    widest = factor > widest ? factor : widest;
-    if (factor != counted) spec += rootsSize<T>(factor);
+    if (!hasRoots(factor)) return;
+    if (factor > widest) widest = factor;
+    if (factor != rooted) spec += rootsSize<T>(factor);
   };
   for (int i = 0; i < f.count - 1; ++i) {
     const s64 r = f.of[i];
+    const bool isLast = i == f.count - 2;
     left /= r;
     addRoots(r);
-    if (r % 2 && r > 13) counted = r;
-    if (i == f.count - 2) addRoots(left);
+    if (hasRoots(r)) rooted = r;
+    if (isLast) addRoots(left);
     s64 columns = left;
     if (kVariant == 5 && (real ? r == 3 || r == 5 : r <= 16))
       columns = (left + 2 * kColumns - 1) / (2 * kColumns) * 2 * kColumns;
     spec += up64(kPair<T> * r * columns);
     if (kVariant < 5 && r > 13 && left % kColumns == 0 && kColumns * r > widest) widest = kColumns * r;
-    if (i < f.count - 2) groups = r * left <= kDepthFirst ? groups * r : 1;
+    if (!isLast) groups = r * left <= kAtATime ? groups * r : 1;
   }
   return {spec + up64(4 * groups), 0, (n + widest) * kPair<T> + 128};
 }
