@@ -106,6 +106,18 @@ bool registerRoutine(const char* name, void (*routine)(O...)) {
   return true;
 }
 
+// For signals whose length decides how a routine works: a line for each.
+template <class... O>
+bool registerLengths(const char* name, void (*routine)(O...), std::initializer_list<int> lengths) {
+  for (const int length : lengths)
+    benchmark::RegisterBenchmark((std::string(name) + "/" + std::to_string(length)).c_str(),
+                                 [=](benchmark::State& state) {
+                                   measure(state, routine, {length, 1});
+                                 })
+        ->Iterations(length < 100000 ? 300 : 20);
+  return true;
+}
+
 #define ROUTINE(name, operands, ...)                   \
   static const bool measures_##name = registerRoutine( \
       #name, +[] operands { name(__VA_ARGS__); })

@@ -683,7 +683,8 @@ ZEP_API ZepStatus zepsFFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const Ze
 ZEP_API ZepStatus zepsFFTInv_CCSToR_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
                                         uint8_t* pBuffer);
 
-/* Any number N of samples, N + 2 numbers of spectrum for an even N and N + 1 for an odd one. */
+/* Any number N of samples; without large prime factors it is fastest. The spectrum has N + 2 numbers for an
+ * even N and N + 1 for an odd one. pSpec is the memory that Init got as pMemSpec. */
 typedef struct ZepsDFTSpec_R_32f ZepsDFTSpec_R_32f;
 typedef struct ZepsDFTSpec_R_64f ZepsDFTSpec_R_64f;
 

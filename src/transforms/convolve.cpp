@@ -1,31 +1,154 @@
-// One-dimensional convolution: every sum of products x[k - i] h[i] of two vectors.
-#include "transforms/direct.h"
-#include "transforms/real.h"
+// One-dimensional convolution: the sums of products x[k - i] h[i]. x, with n elements, is the longer one of
+// the two vectors; the m elements of h are its taps. y takes the n + m - 1 results.
+#include "simd/images.h"
+#include "transforms/fft.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
 
-static constexpr s64 kMostBytes = 0x7FFFFFFF, kMostResults = 0x7FFFFFFF;
+// ---- Product by product
 
-static bool isDirect(s64 n, s64 m, int algorithm) {
-  return algorithm == 1 || (algorithm == 0 && (n + m - 1 < 512 || m < 64));
+template <class V, class T>
+ZEP_INLINE V loadAs(const T* p) {
+  if constexpr (std::is_same_v<V, T>)
+    return *p;
+  else
+    return load<V::kCount>(p);
 }
 
-// ---- By transforms, of the whole or of blocks that are at least four times as long as the shorter vector
+// Keeps the compiler from carrying what it loads at p from one round of a loop to the next: it runs out of
+// registers.
+template <class T>
+ZEP_INLINE void loadAfresh(const T*& p) {
+  asm("" : "+r"(p));
+}
+
+// The sum of h[i] x[-i] over all taps, for the result at x and, in a vector, those after it. The variants add
+// in orders of their own, which results keep to the last bit.
+template <class V, class T>
+ZEP_INLINE V sumOfProducts(const T* x, const T* h, s64 m) {
+  const auto q = [&](s64 i) { return loadAs<V>(x - i) * V(h[i]); };
+  const auto add = [&](s64 i, V v) { return multiplyAdd(loadAs<V>(x - i), V(h[i]), v); };
+  V v(0);
+  if constexpr (kVariant == 5) {  // the even and the odd taps of a group
+    constexpr int kGroup = 64 / sizeof(T);
+    s64 i = 0;
+    for (; i + kGroup <= m; i += kGroup) {
+      loadAfresh(x);
+      V odd = q(i + 1);
+      v = add(i, v);
+#pragma GCC unroll 8
+      for (int j = 2; j < kGroup; j += 2) v = add(i + j, v), odd = add(i + j + 1, odd);
+      v = v + odd;
+    }
+    for (; i < m; ++i) v = add(i, v);
+  } else if constexpr (kVariant >= 3 && kSingle<T>) {  // from the last tap on
+    for (; m >= 4; m -= 4) {
+      loadAfresh(x);
+      if constexpr (kVariant == 3)
+        v = (((v + q(m - 1)) + q(m - 3)) + q(m - 2)) + q(m - 4);
+      else
+        v = v + add(m - 1, add(m - 3, add(m - 2, q(m - 4))));
+    }
+    while (m > 0)
+      if constexpr (kVariant == 4 && sizeof(V) >= 64)
+        --m, v = add(m, v);
+      else
+        v = v + q(--m);
+  } else {
+    s64 i = 0;
+    for (; i + 4 <= m; i += 4) {
+      loadAfresh(x);
+      const V late = kSingle<T> ? (v + q(i + 3)) + q(i + 2) : (q(i + 2) + q(i + 3)) + v;
+      v = late + (q(i) + q(i + 1));
+    }
+    const s64 left = m - i;
+    if (left == 3) v = kSingle<T> ? v + ((q(i) + q(i + 1)) + q(i + 2)) : (v + q(i)) + (q(i + 1) + q(i + 2));
+    if (left == 2) v = v + (q(i) + q(i + 1));
+    if (left == 1) v = v + q(i);
+  }
+  return v;
+}
+
+// Adds tap by tap, from `from` to end - 1.
+template <class T>
+ZEP_INLINE T addProducts(const T* x, const T* h, s64 from, s64 end, T sum) {
+  for (s64 i = from; i < end; ++i) sum = kVariant == 5 ? multiplyAdd(x[-i], h[i], sum) : sum + x[-i] * h[i];
+  return sum;
+}
+
+// The results k to end - 1, for which not all taps meet an element
+template <class T>
+static void convolveEnd(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 end) {
+  constexpr int N = 8;
+  const auto firstTap = [=](s64 k) { return k < n ? 0 : k - n + 1; };
+  const auto endOfTaps = [=](s64 k) { return smallest(m, k + 1); };
+  for (; k < end; k += N) {
+    const s64 from = firstTap(k + N - 1), to = endOfTaps(k);  // the taps that all N results have
+    const bool hasCommon = from < to;
+    T sums[N] = {};
+    if (hasCommon) store(sums, sumOfProducts<Vec<T, N>>(x + k - from, h + from, to - from));
+    for (s64 i = k; i < smallest(k + N, end); ++i) {
+      T sum = sums[i - k];
+      if (hasCommon) {
+        sum = addProducts(x + i, h, firstTap(i), from, sum);
+        y[i] = addProducts(x + i, h, to, endOfTaps(i), sum);
+      } else {
+        y[i] = addProducts(x + i, h, firstTap(i), endOfTaps(i), sum);
+      }
+    }
+  }
+}
+
+template <class T>
+static void convolveDirectly(const T* x, s64 n, const T* h, s64 m, T* y) {
+  const s64 results = n + m - 1;
+  const bool isShort = kVariant == 5 ? n <= kLanes<T>
+                       : kVariant < 3 || sizeof(T) == 8
+                           ? n < 8 || reinterpret_cast<std::uintptr_t>(y) % sizeof(T)
+                           : false;
+  if (isShort) {  // tap by tap
+    for (s64 k = 0; k < results; ++k)
+      y[k] = addProducts(x + k, h, k < n ? 0 : k - n + 1, smallest(m, k + 1), T(0));
+    return;
+  }
+  s64 k = m - 1;
+  convolveEnd(x, n, h, m, y, 0, k);
+  const auto blocks = [&]<int N>(std::integral_constant<int, N>) {
+    for (; n - k > N; k += N) store(y + k, sumOfProducts<Vec<T, N>>(x + k, h, m));
+  };
+  blocks(std::integral_constant<int, 8 * kLanes<T>>{});
+  blocks(std::integral_constant<int, 16>{});
+  blocks(std::integral_constant<int, 8>{});
+  blocks(std::integral_constant<int, 4>{});
+  for (; k < n; ++k) {
+    if constexpr (kSingle<T> && (kVariant == 3 || kVariant == 4)) {
+      T sum = 0;
+      for (s64 i = m; i-- > 0;) sum += x[k - i] * h[i];
+      y[k] = sum;
+    } else {
+      y[k] = sumOfProducts<T>(x + k, h, m);
+    }
+  }
+  convolveEnd(x, n, h, m, y, n, results);
+}
+
+// ---- By transforms: of the whole, or of blocks that are at least four times as long as the taps
 
 static bool isCut(s64 n, s64 m) { return n >= 3 * m; }
 
-static int orderFor(s64 n, s64 m) {
+static int orderFor(s64 n, s64 m) {  // of the transforms
   const auto up = [](s64 x) { return x > 1 ? 64 - __builtin_clzll(x - 1) : 0; };
   return isCut(n, m) ? up(2 * m) + 1 : up(n + m - 1);
 }
 
+// What callers are told: more than convolveByTransforms() needs.
 template <class T>
 static ZepStatus bufferSize(int order, s64& size) {
   Sizes s;
   if (const ZepStatus error = fftSizes<T>(order, 2, s)) return error;
   size = up64(s.spec) + up64(s.init) + up64(s.work) + up64(s64(2 * sizeof(T)) << order) + 64;
-  return size > kMostBytes ? zepStsFftOrderErr : zepStsNoErr;
+  return size > INT32_MAX ? zepStsFftOrderErr : zepStsNoErr;
 }
 
 template <class T>
@@ -33,7 +156,7 @@ static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, voi
   const int order = orderFor(n, m);
   const s64 size = s64{1} << order, results = n + m - 1, step = isCut(n, m) ? size - m + 1 : size;
   auto* const record = static_cast<FftRecord<T>*>(up64(buffer));
-  putRecord(record, order, 2, 0, 64);
+  putRecord(record, order, 2, 0, kFewFactors);
   const s64 tableSize = order > 10 ? tableLength<T>(order - 1, record->madeFrom) : 0;
   T* const taps = up64(reinterpret_cast<T*>(record + 1) + tableSize);
   T *const spectrum = up64(taps + size + 2), *const work = up64(spectrum + size + 2);
@@ -57,6 +180,10 @@ static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, voi
 
 // ---- The exports
 
+static bool isDirect(s64 n, s64 m, int algorithm) {
+  return algorithm == 1 || (algorithm == 0 && (n + m - 1 < 512 || m < 64));
+}
+
 template <class T>
 static ZepStatus convolve(const T* a, int aLength, const T* b, int bLength, T* y, ZepAlgType algType,
                           void* buffer) {
@@ -66,7 +193,7 @@ static ZepStatus convolve(const T* a, int aLength, const T* b, int bLength, T* y
   if (algorithm > 2) return zepStsAlgTypeErr;
   const bool isSwapped = aLength < bLength;
   const s64 n = isSwapped ? bLength : aLength, m = isSwapped ? aLength : bLength;
-  if (n + m - 1 > kMostResults) return zepStsSizeErr;
+  if (n + m - 1 > INT32_MAX) return zepStsSizeErr;
   const T *const x = isSwapped ? b : a, *const h = isSwapped ? a : b;
   if (isDirect(n, m, algorithm)) {
     convolveDirectly(x, n, h, m, y);
@@ -87,7 +214,7 @@ ZepStatus zepsConvolveGetBufferSize(int src1Len, int src2Len, ZepDataType dataTy
   *pBufferSize = 0;
   if (dataType != zepType32f && dataType != zepType64f) return zepStsDataTypeErr;
   const s64 n = src1Len < src2Len ? src2Len : src1Len, m = smallest(src1Len, src2Len);
-  if (n + m - 1 > kMostResults) return zepStsSizeErr;
+  if (n + m - 1 > INT32_MAX) return zepStsSizeErr;
   s64 size = 64;
   if (!isDirect(n, m, algorithm)) {
     const auto sizeOf = dataType == zepType32f ? bufferSize<float> : bufferSize<double>;

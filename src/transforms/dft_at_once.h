@@ -5,9 +5,16 @@
 
 namespace zep::ZEP_VARIANT::dft {
 
-// The points are up to 15 rows of R. One vector has room for the spectrum of a column.
+// The points are 3 to 15 rows of R. One vector has room for the spectrum of a column.
 constexpr int lanesAtOnce(int rows) { return rows < 8 ? 4 : 8; }
 using RadicesAtOnce = std::integer_sequence<int, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 24>;
+
+// Calls f(R) for one radix after the other until it returns true.
+template <class F>
+ZEP_INLINE void withRadixAtOnce(F f) {
+  [&]<int... R>(std::integer_sequence<int, R...>) { (f(Constant<R>{}) || ...); }
+  (RadicesAtOnce{});
+}
 
 // R, or 0 where passes are faster. `passes` is their estimate; the numbers bring measured times of both to
 // its scale.
@@ -15,63 +22,51 @@ template <class T>
 int radixAtOnce(int length, s64 passes) {
   int best = 0;
   s64 least = passes + 4 * length + 160;  // the way to the spectrum, and waiting for what is stored
-  const auto look = [&](int radix) {
+  withRadixAtOnce([&](int radix) {
     const int rows = length / radix, registers = (lanesAtOnce(rows) + kLanes<T> - 1) / kLanes<T>;
     const s64 time = (length + 8 * radix + 2) * (2 + 3 * registers) * (kVariant < 3 ? 4 : 3) / 3;
     if (length % radix == 0 && rows >= 3 && rows <= 15 && time < least) best = radix, least = time;
-  };
-  [&]<int... R>(std::integer_sequence<int, R...>) { (look(R), ...); }
-  (RadicesAtOnce{});
+    return false;
+  });
   return best;
 }
 
+// Those of the rows, then those of the columns, with the scale
 template <class T>
-T* addFactorsAtOnce(Tables<T>& tables, int length, int radix, double scale) {
-  const int rows = length / radix, lanes = lanesAtOnce(rows);
-  T *const factors = tables.add(2 * lanes * (rows / 2 + radix)), *to = factors;
-  for (int j = 1; j <= rows / 2; ++j) putFactors(to, lanes, 0, j, rows);
-  for (int s = 0; s < radix; ++s) putFactors(to, lanes, 0, s, length, scale);
-  return factors;
-}
-
-// A number in every lane, straight from memory: of V(a) + V(b) the compiler makes V(a + b), which takes
-// shuffles.
-template <int W, class T>
-ZEP_INLINE Vec<T, W> spread(const T* from) {
-  using V = Vec<T, W>;
-  if constexpr (!V::kWhole)
-    return {spread<W / 2>(from), spread<W / 2>(from)};
-  else if constexpr (V::kBytes != 32)
-    return V(*from);
-  else if constexpr (sizeof(T) == 4)
-    return V(_mm256_broadcast_ss(from));
-  else
-    return V(_mm256_broadcast_sd(from));
+void addFactorsAtOnce(Tables<T>& tables, DftSpec<T>& spec, double scale) {
+  const int rows = spec.length / spec.radix, lanes = lanesAtOnce(rows);
+  T* factors = tables.add(2 * lanes * (rows / 2 + spec.radix));
+  spec.roots = tables.offsetOf(factors);
+  for (int j = 1; j <= rows / 2; ++j) putFactors(factors, lanes, 0, j, rows);
+  for (int s = 0; s < spec.radix; ++s) putFactors(factors, lanes, 0, s, spec.length, scale);
 }
 
 // The spectra of the columns are added up row by row, and a butterfly joins them. All is read before the
 // first result is stored.
-template <class T, int W, int R>
+template <int R, int W, class T>
 [[gnu::flatten]] void transformAtOnce(const T* src, T* dst, int rows, const T* factors) {
   using V = Vec<T, W>;
+  // In a register: of V(a) + V(b) the compiler would make V(a + b), which takes shuffles.
+  const auto spread = [](const T* x) { return kVariant < 3 ? V(*x) : inRegister(V(*x)); };
   alignas(64) T spectra[2 * W * R];
+  const T* const turns = factors + 2 * W * (rows / 2);
   for (int s = 0; s < R; s += 2) {  // two columns share the factors
     V re0 = src[s], re1 = src[s + 1], im0 = T(0), im1 = T(0);
     const T *a = src + s + R, *b = src + s + R * (rows - 1), *w = factors;
     for (; a < b; a += R, b -= R, w += 2 * W) {  // rows j and -j have conjugate factors
       const V cosine = load<W>(w), sine = load<W>(w + W);
-      const V a0 = spread<W>(a), a1 = spread<W>(a + 1), b0 = spread<W>(b), b1 = spread<W>(b + 1);
+      const V a0 = spread(a), a1 = spread(a + 1), b0 = spread(b), b1 = spread(b + 1);
       re0 = multiplyAdd(a0 + b0, cosine, re0), im0 = multiplyAdd(a0 - b0, sine, im0);
       re1 = multiplyAdd(a1 + b1, cosine, re1), im1 = multiplyAdd(a1 - b1, sine, im1);
     }
     if (a == b) re0 = multiplyAdd(V(a[0]), load<W>(w), re0), re1 = multiplyAdd(V(a[1]), load<W>(w), re1);
-    w = factors + 2 * W * (rows / 2 + s);
-    const auto put = [&](int s, Z<V> z) {
-      store(spectra + 2 * W * s, z.re), store(spectra + 2 * W * s + W, z.im);
+    const auto put = [&](int s, Z<V> column) {
+      const Z<V> z = turn(column, blockAt<W>(turns, s));
+      Points<T, W>::storeBlock(spectra + 2 * W * s, z);
     };
-    put(s, turn(Z<V>{re0, im0}, factor<W>(w, 1))), put(s + 1, turn(Z<V>{re1, im1}, factor<W>(w, 2)));
+    put(s, {re0, im0}), put(s + 1, {re1, im1});
   }
-  butterfly<R, V>([&](int s) { return factor<W>(spectra, s + 1); },
+  butterfly<R, V>([&](int s) { return blockAt<W>(spectra, s); },
                   [&](int k, Z<V> z) {
                     if (2 * k < R)
                       storePairs(dst + 2 * k * rows, z);
@@ -82,14 +77,14 @@ template <class T, int W, int R>
 }
 
 template <class T>
-void transformAtOnce(const T* src, T* dst, int length, int radix, const T* factors) {
-  const auto with = [&]<int R>(Constant<R>) {
+void transformAtOnce(const DftSpec<T>& spec, const T* src, T* dst) {
+  const int length = spec.length, radix = spec.radix;
+  const T* const factors = tableAt(spec, spec.roots);
+  withRadixAtOnce([=]<int R>(Constant<R>) {
     const int rows = length / R;
-    if (radix == R) (rows < 8 ? transformAtOnce<T, 4, R> : transformAtOnce<T, 8, R>)(src, dst, rows, factors);
+    if (radix == R) (rows < 8 ? transformAtOnce<R, 4, T> : transformAtOnce<R, 8, T>)(src, dst, rows, factors);
     return radix == R;
-  };
-  [&]<int... R>(std::integer_sequence<int, R...>) { (with(Constant<R>{}) || ...); }
-  (RadicesAtOnce{});
+  });
 }
 
 }  // namespace zep::ZEP_VARIANT::dft

@@ -1,9 +1,9 @@
 // Transforms of a few points: in(j) gives input j, out(k, z) takes output k. The points are numbers or
-// vectors.
+// vectors. The butterflies of the FFT are others: the last bit of its results tells their order of additions.
 #pragma once
 
 #include "transforms/dft_pairs.h"
-#include "transforms/plan.h"
+#include "transforms/fft_plan.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
@@ -31,12 +31,86 @@ constexpr double sine(int j) {
   return kCircle<R>.sines[j % R];
 }
 
+template <int R, class V, class In, class Out>
+ZEP_INLINE void butterfly(In in, Out out);
+
+// A prime number of points: the inputs j and R - j have the same cosines, and opposite sines.
+template <int R, class V, class In, class Out>
+ZEP_INLINE void primeButterfly(In in, Out out) {
+  using C = Z<V>;
+  constexpr int M = R / 2;
+  const C x = in(0);
+  C s[M + 1], d[M + 1], sum = x;
+#pragma GCC unroll 8
+  for (int j = 1; j <= M; ++j) {
+    const C a = in(j), b = in(R - j);
+    s[j] = a + b, d[j] = a - b, sum = sum + s[j];
+  }
+  out(0, sum);
+#pragma GCC unroll 8
+  for (int k = 1; k <= M; ++k) {
+    C a = x, b = V(sine<R>(k)) * d[1];
+#pragma GCC unroll 8
+    for (int j = 1; j <= M; ++j) a = multiplyAdd(V(cosine<R>(j * k)), s[j], a);
+#pragma GCC unroll 8
+    for (int j = 2; j <= M; ++j) b = multiplyAdd(V(sine<R>(j * k)), d[j], b);
+    out(k, subtractI(a, b)), out(R - k, addI(a, b));
+  }
+}
+
+// x e^(-2 pi i t / R)
+template <int R, class V>
+ZEP_INLINE Z<V> turned(Z<V> x, int t) {
+  const V h(0.7071067811865476);
+  if (t == 0) return x;
+  if (8 * t == R) return h * subtractI(x, x);
+  if (4 * t == R) return {x.im, -x.re};
+  if (8 * t == 3 * R) return -h * addI(x, x);
+  return turn(x, Z<V>{V(cosine<R>(t)), V(-sine<R>(t))});
+}
+
+// A x A points, turned in between. The parts have arrays of their own: pairs of 64-byte registers are copied
+// by halves, and the next load waits for both.
+template <int A, class V, class In, class Out>
+ZEP_INLINE void squareButterfly(In in, Out out) {
+  using C = Z<V>;
+  V re[A * A], im[A * A];
+#pragma GCC unroll 4
+  for (int s = 0; s < A; ++s)
+    butterfly<A, V>([&](int j) { return in(s + A * j); },
+                    [&](int k, C x) {
+                      const C y = turned<A * A>(x, s * k);
+                      re[s + A * k] = y.re, im[s + A * k] = y.im;
+                    });
+#pragma GCC unroll 4
+  for (int k = 0; k < A; ++k)
+    butterfly<A, V>(
+        [&](int s) {
+          return C{re[s + A * k], im[s + A * k]};
+        },
+        [&](int q, C x) { out(k + A * q, x); });
+}
+
 // The number below A * B that is 1 mod A and 0 mod B
 template <int A, int B>
 constexpr int unit() {
   int k = B;
   while (k % A != 1) k += B;
   return k;
+}
+
+// A x B points without common factors need no turning: their order does it.
+template <int A, int B, class V, class In, class Out>
+ZEP_INLINE void productButterfly(In in, Out out) {
+  using C = Z<V>;
+  constexpr int R = A * B, P = unit<A, B>(), Q = unit<B, A>();
+  C z[R];
+#pragma GCC unroll 8
+  for (int b = 0; b < B; ++b)
+    butterfly<A, V>([&](int a) { return in((B * a + A * b) % R); }, [&](int k, C x) { z[b + B * k] = x; });
+#pragma GCC unroll 8
+  for (int k = 0; k < A; ++k)
+    butterfly<B, V>([&](int b) { return z[b + B * k]; }, [&](int l, C x) { out((P * k + Q * l) % R, x); });
 }
 
 template <int R, class V, class In, class Out>
@@ -82,58 +156,13 @@ ZEP_INLINE void butterfly(In in, Out out) {
     const C p = subtractI(u, u), q = addI(v, v);  // u (1 - i), v (1 + i)
     out(1, multiplyAdd(h, p, g0)), out(5, multiplySubtract(h, p, g0));
     out(3, multiplySubtract(h, q, g1)), out(7, multiplyAdd(h, q, g1));
-  } else if constexpr (R % 2 && R != 9 && R != 15) {
-    constexpr int M = R / 2;
-    const C x = in(0);
-    C s[M + 1], d[M + 1], sum = x;
-#pragma GCC unroll 8
-    for (int j = 1; j <= M; ++j) pair(j, R - j, s[j], d[j]), sum = sum + s[j];
-    out(0, sum);
-#pragma GCC unroll 8
-    for (int k = 1; k <= M; ++k) {
-      C a = x, b = V(sine<R>(k)) * d[1];
-#pragma GCC unroll 8
-      for (int j = 1; j <= M; ++j) a = multiplyAdd(V(cosine<R>(j * k)), s[j], a);
-#pragma GCC unroll 8
-      for (int j = 2; j <= M; ++j) b = multiplyAdd(V(sine<R>(j * k)), d[j], b);
-      out(k, subtractI(a, b)), out(R - k, addI(a, b));
-    }
-  } else if constexpr (R == 9 || R == 16) {  // A x A points, turned in between
-    constexpr int A = R == 9 ? 3 : 4;
-    V re[R], im[R];  // not C[R]: those of 64 bytes are copied by halves, and the next load waits for both
-#pragma GCC unroll 4
-    for (int s = 0; s < A; ++s)
-      butterfly<A, V>([&](int j) { return in(s + A * j); },
-                      [&](int k, C x) {
-                        const int t = s * k;
-                        const V h(0.7071067811865476);
-                        const C y = t == 0              ? x
-                                    : R == 16 && t == 4 ? C{x.im, -x.re}
-                                    : R == 16 && t == 2 ? h * subtractI(x, x)
-                                    : R == 16 && t == 6 ? -h * addI(x, x)
-                                                        : turn(x, C{V(cosine<R>(t)), V(-sine<R>(t))});
-                        re[s + A * k] = y.re, im[s + A * k] = y.im;
-                      });
-#pragma GCC unroll 4
-    for (int k = 0; k < A; ++k)
-      butterfly<A, V>(
-          [&](int s) {
-            return C{re[s + A * k], im[s + A * k]};
-          },
-          [&](int q, C x) { out(k + A * q, x); });
-  } else {  // A x B points without common factors need no turning
-    constexpr int A = R % 5 == 0   ? 5
-                      : R % 7 == 0 ? 7
-                      : R % 9 == 0 ? 9
-                                   : 3,
-                  B = R / A, P = unit<A, B>(), Q = unit<B, A>();
-    C z[R];
-#pragma GCC unroll 8
-    for (int b = 0; b < B; ++b)
-      butterfly<A, V>([&](int a) { return in((B * a + A * b) % R); }, [&](int k, C x) { z[b + B * k] = x; });
-#pragma GCC unroll 8
-    for (int k = 0; k < A; ++k)
-      butterfly<B, V>([&](int b) { return z[b + B * k]; }, [&](int l, C x) { out((P * k + Q * l) % R, x); });
+  } else if constexpr (R == 7 || R == 11 || R == 13) {
+    primeButterfly<R, V>(in, out);
+  } else if constexpr (R == 9 || R == 16) {
+    squareButterfly<R == 9 ? 3 : 4, V>(in, out);
+  } else {
+    constexpr int A = R % 5 == 0 ? 5 : R % 7 == 0 ? 7 : R % 9 == 0 ? 9 : 3;
+    productButterfly<A, R / A, V>(in, out);
   }
 }
 

@@ -1,11 +1,13 @@
-// Complex numbers in the order of memory, where the passes of the FFT have lanes of their own order.
+// Complex numbers whose lanes are in the order of memory. The passes of the FFT have an order of their own,
+// see Points.
 #pragma once
 
 #include "transforms/complex.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
-using ZEP_VARIANT::multiplyAdd, ZEP_VARIANT::multiplySubtract, ZEP_VARIANT::reverse;
+using ZEP_VARIANT::lower, ZEP_VARIANT::upper, ZEP_VARIANT::reverse;
+using ZEP_VARIANT::multiplyAdd, ZEP_VARIANT::multiplySubtract;
 
 // s a + c, and c - s a
 template <class V>
@@ -20,25 +22,37 @@ template <class V>
 ZEP_INLINE Z<V> reverse(Z<V> a) {
   return {reverse(a.re), reverse(a.im)};
 }
+template <class V>
+ZEP_INLINE Z<typename V::Half> lower(Z<V> a) {
+  return {lower(a.re), lower(a.im)};
+}
+template <class V>
+ZEP_INLINE Z<typename V::Half> upper(Z<V> a) {
+  return {upper(a.re), upper(a.im)};
+}
 
-// ---- W numbers that stand as pairs in memory; W is one or two 16-byte blocks
-
+// Block i of a table: W real parts, then W imaginary ones
 template <int W, class T>
+ZEP_INLINE Z<Vec<T, W>> blockAt(const T* blocks, s64 i) {
+  return Points<T, W>::loadBlock(blocks + 2 * W * i);
+}
+
+// ---- W numbers that stand as pairs in memory
+
+template <int W, class T>  // 16 or 32 bytes of real parts
 ZEP_INLINE Z<Vec<T, W>> loadPairs(const T* from) {
   constexpr int kBlock = 16 / sizeof(T);
-  using V = Vec<T, W>;
-  const auto load2 = [from](int i) {  // blocks i and i + 2, which leaves the lanes in order below
+  const auto blocks = [from](int i) {  // i and i + 2, which leaves the lanes in order below
     if constexpr (W == kBlock)
       return load<W>(from + i * kBlock);
     else
       return join(load<kBlock>(from + i * kBlock), load<kBlock>(from + (i + 2) * kBlock));
   };
-  const V a = load2(0), b = load2(1);
-  return {shuffle(a, b,
-                  [](int i) { return i / kBlock * kBlock + 2 * i % kBlock + i % kBlock / (kBlock / 2) * W; }),
-          shuffle(a, b, [](int i) {
-            return i / kBlock * kBlock + 2 * i % kBlock + i % kBlock / (kBlock / 2) * W + 1;
-          })};
+  const auto a = blocks(0), b = blocks(1);
+  constexpr auto re = [](int l) {
+    return l / kBlock * kBlock + 2 * l % kBlock + l % kBlock / (kBlock / 2) * W;
+  };
+  return {shuffle(a, b, re), shuffle(a, b, [](int l) { return decltype(re){}(l) + 1; })};
 }
 
 // The lower halves of a and b, or the upper ones
@@ -49,15 +63,6 @@ ZEP_INLINE Vec<T, W> lowerHalves(Vec<T, W> a, Vec<T, W> b) {
 template <class T, int W>
 ZEP_INLINE Vec<T, W> upperHalves(Vec<T, W> a, Vec<T, W> b) {
   return shuffle(a, b, [](int l) { return l < W / 2 ? l + W / 2 : l + W; });
-}
-
-template <class V>
-ZEP_INLINE auto lower(Z<V> z) {
-  return Z<typename V::Half>{lower(z.re), lower(z.im)};
-}
-template <class V>
-ZEP_INLINE auto upper(Z<V> z) {
-  return Z<typename V::Half>{upper(z.re), upper(z.im)};
 }
 
 template <class T, int W>
@@ -72,8 +77,7 @@ ZEP_INLINE void storePairs(T* to, Z<Vec<T, W>> z) {
       store(to, lowerHalves(a, b)), store(to + W, upperHalves(a, b));
   }
 }
-// The last number first
-template <class T, int W>
+template <class T, int W>  // the last number first
 ZEP_INLINE void storePairsBackwards(T* to, Z<Vec<T, W>> z) {
   if constexpr (!z.re.kWhole || z.re.kBytes > 32) {
     storePairsBackwards(to, upper(z)), storePairsBackwards(to + W, lower(z));

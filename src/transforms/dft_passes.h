@@ -1,5 +1,5 @@
-// The passes of a transform in place. Its points stand in two planes, real and imaginary parts apart, so that
-// a pass may start at any of them and take any number at a time.
+// The passes of a transform of any length. Its points stand in two planes, real and imaginary parts apart: a
+// pass may start at any of them and take any number at a time, where those of the FFT take whole blocks.
 #pragma once
 
 #include "transforms/dft_butterflies.h"
@@ -76,33 +76,27 @@ template <class T, int W, class R>
   }
 }
 
-// ---- Groups of transforms to larger ones. Every pass has a table of factors: for W columns at a time, r - 1
-// times W real parts and W imaginary ones.
-
-template <int W, class T>
-ZEP_INLINE Z<Vec<T, W>> factor(const T* factors, int s) {
-  return {load<W>(factors + 2 * W * (s - 1)), load<W>(factors + 2 * W * (s - 1) + W)};
-}
+// ---- Groups of transforms to larger ones. Every pass has a table of factors: r - 1 blocks for every W
+// columns.
 
 // How many of the columns a pass computes: the transforms of real numbers have mirrored halves.
-template <int W>
-constexpr s64 columnsOf(s64 span, bool real) {
-  return !real ? span : span / 2 + 1 < W ? W : span / 2 + 1;
+constexpr s64 columnsOf(s64 span, int lanes, bool real) {
+  return !real ? span : span / 2 + 1 < lanes ? lanes : span / 2 + 1;
 }
 
 // Every r transforms of `span` points become one. The columns that fill no vector are read first and written
 // last.
 template <class T, int W, bool kReal, class R>
-[[gnu::flatten]] void middlePass(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
+[[gnu::flatten]] void laterPass(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
   using C = Z<Vec<T, W>>;
-  const s64 columns = columnsOf<W>(span, kReal), step = 2 * W * (radix.n - 1);
+  const s64 columns = columnsOf(span, W, kReal), step = 2 * W * (radix.n - 1);
   for (s64 g = 0; g < n; g += radix.n * span) {
     const T* w = factors;
     const auto transform = [&](s64 k, auto out) {
       radix.template transform<Vec<T, W>>(
           [&](int s) {
             const C z = p.template get<W>(g + k + s * span);
-            return s ? turn(z, factor<W>(w, s)) : z;
+            return s ? turn(z, blockAt<W>(w, s - 1)) : z;
           },
           out);
       w += step;
@@ -133,7 +127,7 @@ template <class T, int W, class R>  // span is a multiple of W
     for (s64 k = g; k < g + span; k += W, w += 2 * W * (radix.n - 1))
       radix.template transform<Vec<T, W>>(
           [&](int s) { return p.template get<W>(k + s * span); },
-          [&](int s, C z) { p.template put<W>(k + s * span, s ? turn(z, factor<W>(w, s)) : z); });
+          [&](int s, C z) { p.template put<W>(k + s * span, s ? turn(z, blockAt<W>(w, s - 1)) : z); });
   }
 }
 
@@ -161,43 +155,12 @@ template <class T, int W, int R>
       continue;
     }
 #pragma GCC unroll 16
-    for (int j = 0; j < R; ++j, filter += 2 * W) z[j] = swap(turn(z[j], factor<W>(filter, 1)));
+    for (int j = 0; j < R; ++j, filter += 2 * W) z[j] = swap(turn(z[j], blockAt<W>(filter, 0)));
     butterfly<R, V>([&](int j) { return z[j]; }, [&](int j, C x) { re[j] = x.re, im[j] = x.im; });
     across(re), across(im);
 #pragma GCC unroll 16
     for (int j = 0; j < R; ++j) p.template put<W>(place(j), {re[j], im[j]});
   }
-}
-
-// ---- From the planes to the spectrum X(0) ... X(N / 2) of N real numbers
-
-// N = 2n, transformed as n complex numbers C: X(k) and X(n - k) come from C(k) and C(n - k). The factors
-// e^(-pi i k / n) of W numbers k in a row are a pair times what all rows share.
-template <class T, int W>
-[[gnu::flatten]] void finishEven(Planes<T> p, T* dst, s64 n, const T* factors, T scale) {
-  using V = Vec<T, W>;
-  using C = Z<V>;
-  const C shared = factor<W>(factors, 1);
-  factors += 2 * W;
-  for (s64 i = 1; i <= n / 2; i += W, factors += 2) {
-    const s64 k = i + W > n ? n - W : i, m = n - k - W + 1;
-    const C z = p.template get<W>(k), y = reverse(p.template get<W>(m)),
-            w = turn(shared, C{factors[0], factors[1]});
-    const C even = V(scale / 2) * C{z.re + y.re, z.im - y.im}, odd = turn(C{z.im + y.im, y.re - z.re}, w);
-    storePairs(dst + 2 * k, even + odd);
-    storePairsBackwards(dst + 2 * m, C{even.re - odd.re, odd.im - even.im});
-  }
-  const T re = p.re[0], im = p.im[0];
-  dst[0] = scale * (re + im), dst[1] = 0, dst[2 * n] = scale * (re - im), dst[2 * n + 1] = 0;
-}
-
-template <class T, int W>
-void finishOdd(Planes<T> p, T* dst, s64 n, T scale) {
-  for (s64 i = 0, end = n / 2 + 1; i < end; i += W) {
-    const s64 k = i + W > end ? end - W : i;
-    storePairs(dst + 2 * k, Vec<T, W>(scale) * p.template get<W>(k));
-  }
-  dst[1] = 0;
 }
 
 }  // namespace zep::ZEP_VARIANT::dft

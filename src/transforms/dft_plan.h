@@ -1,8 +1,9 @@
-// Which passes transform how many points, and the tables of their factors.
+// Which passes transform how many points, and the specification with the tables of their factors.
 #pragma once
 
 #include "primitives/scalar_math.h"
 #include "transforms/dft_passes.h"
+#include "transforms/dft_sizes.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
@@ -21,16 +22,17 @@ constexpr int lanesFor(s64 columns) {
 // Measured times of a butterfly in the first pass and in others, which only count against each other. Radices
 // with a time have code of their own; all others are odd and share it.
 constexpr short kFirstTimes[] = {0, 0, 0, 0, 110, 180, 0, 300, 191, 333, 345, 0, 331, 0, 0, 458, 432};
-constexpr short kMiddleTimes[] = {0, 0, 23, 38, 47, 82, 0, 148, 127};
+constexpr short kLaterTimes[] = {0, 0, 23, 38, 47, 82, 0, 148, 127};
 using FirstRadices = std::integer_sequence<int, 4, 5, 7, 8, 9, 10, 12, 15, 16>;
-using MiddleRadices = std::integer_sequence<int, 2, 3, 4, 5, 7, 8>;
+using LaterRadices = std::integer_sequence<int, 2, 3, 4, 5, 7, 8>;
 
 template <int N>
-constexpr int timeOf(int radix, const short (&times)[N]) {
-  return radix < N && times[radix] ? times[radix] : 9 * radix * radix / 2 + 30 * radix;
+constexpr bool isShared(int radix, const short (&times)[N]) {
+  return radix >= N || !times[radix];
 }
-constexpr bool isGeneric(int radix, bool first) {
-  return first ? radix > 16 || !kFirstTimes[radix] : radix > 8 || !kMiddleTimes[radix];
+template <int N>
+constexpr int timeOf(int radix, const short (&times)[N]) {
+  return isShared(radix, times) ? 9 * radix * radix / 2 + 30 * radix : times[radix];
 }
 
 struct Pass {
@@ -47,29 +49,22 @@ struct Plan {
   Pass passes[20] = {};
 };
 
-template <class T>
-s64 columnsOf(const Plan& plan, const Pass& pass) {
-  return pass.lanes == kWide<T> ? columnsOf<kWide<T>>(pass.span, plan.real)
-                                : columnsOf<kNarrow<T>>(pass.span, plan.real);
-}
-
 // The plan that begins with a radix. The order of the others matters little, but the costliest come last:
 // their columns fill whole vectors there.
 template <class T>
 Plan planFrom(int first, int n, bool real) {
   Plan plan{n, real};
-  const int columns = n / first;
   const auto add = [&](int radix, s64 columns, int span, int lanes, s64 time) {
     plan.passes[plan.count++] = {radix, lanes, span, 0};
     plan.time += (columns + lanes - 1) / lanes * time + 100;
   };
-  add(first, columns, columns, lanesFor<T>(first < columns ? first : columns), timeOf(first, kFirstTimes));
-  int left = columns;
+  int left = n / first;
+  add(first, left, left, lanesFor<T>(first < left ? first : left), timeOf(first, kFirstTimes));
   const auto next = [&](int radix) {
     const int span = n / left;
-    const s64 own = real ? span / 2 + 1 : span;
+    const s64 columns = real ? span / 2 + 1 : span;
     left /= radix;
-    add(radix, own, span, lanesFor<T>(own), s64{left} * timeOf(radix, kMiddleTimes));
+    add(radix, columns, span, lanesFor<T>(columns), s64{left} * timeOf(radix, kLaterTimes));
   };
   while (left % 2 == 0) next(left % 8 == 0 && left % 32 != 16 ? 8 : left % 4 == 0 ? 4 : 2);
   for (int radix = 3; left > 1; radix += 2)
@@ -77,38 +72,47 @@ Plan planFrom(int first, int n, bool real) {
   return plan;
 }
 
-// n has no prime factor above AnyRadix::kMost.
+// The fastest plan. n has no prime factor above AnyRadix::kMost.
 template <class T>
 Plan planPasses(int n, bool real) {
   Plan best{};
   for (int first = 4; first <= AnyRadix<T>::kMost && first <= n; ++first) {
-    if (n % first || (first % 2 == 0 && isGeneric(first, true))) continue;
+    if (n % first || (first % 2 == 0 && isShared(first, kFirstTimes))) continue;
     const Plan plan = planFrom<T>(first, n, real);
     if (!best.count || plan.time < best.time) best = plan;
   }
   return best;
 }
 
-// ---- Tables
+// ---- The specification
 
-// cos and sin of 2 pi j / n
-inline Z<double> root(s64 j, s64 n) {
-  const s64 eighths = 8 * (j % n) / n;  // the angle inside an eighth of the circle is right to the last bit
-  const double angle = kTwoPi * double(8 * (j % n) - eighths * n) / (8 * double(n));
-  Z<double> z{zepsScalarCos_64f(angle), zepsScalarSin_64f(angle)};
-  if (eighths & 1) z = 0.7071067811865476 * addI(z, z);
-  for (s64 i = eighths / 2; i > 0; --i) z = {-z.im, z.re};
-  return z;
+// What stands at its start, before the tables. The offsets say where these are, in numbers from here, so that
+// it may be moved.
+template <class T>
+struct DftSpec {
+  int kind, length, points;  // an even length is transformed as half as many complex points
+  Method method;
+  bool isScaled, needsWork;
+  T scale;
+  int radix;           // of a transform at once
+  int fft, halfRoots;  // offsets: of a power of two; of any other even length
+  int powers, roots;   // of a prime; the second also of a transform at once
+  int chirp, filter;   // of a convolution
+  Plan plan;           // of the points, or of the convolution that replaces them
+};
+
+template <class T>
+const T* tableAt(const DftSpec<T>& spec, int offset) {
+  return reinterpret_cast<const T*>(&spec) + offset;
 }
 
-// Tables one behind the other in the memory of a specification. They are found again by their distance from
-// its start, in numbers, so that it may be moved.
+// Adds tables, one behind the other.
 template <class T>
 class Tables {
   T *start, *end;
 
  public:
-  Tables(void* start, s64 bytes) : start(static_cast<T*>(start)), end(this->start) {
+  Tables(DftSpec<T>* spec, s64 bytes) : start(reinterpret_cast<T*>(spec)), end(start) {
     add(bytes / s64(sizeof(T)));
   }
 
@@ -118,30 +122,47 @@ class Tables {
     end += (length + kLine - 1) / kLine * kLine;
     return table;
   }
+  template <class U>  // of other numbers
+  U* add(s64 length) {
+    return reinterpret_cast<U*>(add((length * s64(sizeof(U)) + s64(sizeof(T)) - 1) / s64(sizeof(T))));
+  }
   int offsetOf(const void* table) const { return int(static_cast<const T*>(table) - start); }
 };
 
-// scale e^(-2 pi i j / n) for `lanes` numbers j from `first` on: the real parts, then the imaginary ones
+// cos and sin of 2 pi j / n
+inline Z<double> onCircle(s64 j, s64 n) {
+  const s64 eighths = 8 * (j % n) / n;  // the angle inside an eighth of the circle is right to the last bit
+  const double angle = kTwoPi * double(8 * (j % n) - eighths * n) / (8 * double(n));
+  Z<double> z{zepsScalarCos_64f(angle), zepsScalarSin_64f(angle)};
+  if (eighths & 1) z = 0.7071067811865476 * addI(z, z);
+  for (s64 i = eighths / 2; i > 0; --i) z = {-z.im, z.re};
+  return z;
+}
+
+// scale e^(-2 pi i j / n) for `lanes` numbers j, `step` apart from `first` on: the real parts, then the
+// imaginary ones
 template <class T>
 void putFactors(T*& to, int lanes, s64 first, s64 step, s64 n, double scale = 1) {
   for (int l = 0; l < lanes; ++l) {
-    const auto z = root(first + l * step, n);
+    const auto z = onCircle(first + l * step, n);
     to[l] = T(scale * z.re), to[lanes + l] = T(-scale * z.im);
   }
   to += 2 * lanes;
 }
 
+// The factors of all passes, as the passes read them; before them, the roots of a radix that has no code of
+// its own.
 template <class T>
 void addFactors(Tables<T>& tables, Plan& plan) {
   for (int i = 0; i < plan.count; ++i) {
     Pass& pass = plan.passes[i];
     const int r = pass.radix, w = pass.lanes;
-    const bool generic = isGeneric(r, i == 0);
-    const s64 columns = i ? columnsOf<T>(plan, pass) : 0;
-    T* to = tables.add((generic ? 2 * r : 0) + 2 * (r - 1) * ((columns + w - 1) / w * w));
+    const int roots = (i ? isShared(r, kLaterTimes) : isShared(r, kFirstTimes)) ? r : 0;
+    const s64 columns = i == 0 ? 0 : columnsOf(pass.span, w, plan.real);
+    T* to = tables.add(2 * roots + 2 * (r - 1) * ((columns + w - 1) / w * w));
     pass.table = tables.offsetOf(to);
-    for (int j = 0; generic && j < r; ++j) {
-      const auto z = root(j, r);
+    for (int j = 0; j < roots; ++j) {
+      const auto z = onCircle(j, r);
       *to++ = T(z.re), *to++ = T(z.im);
     }
     const auto put = [&](s64 k) {
@@ -158,7 +179,7 @@ template <class T>
 void addPlaces(Tables<T>& tables, Plan& plan) {
   const Pass& first = plan.passes[0];
   const int length = first.span < first.lanes ? first.lanes : first.span;
-  int* places = reinterpret_cast<int*>(tables.add(length * s64(sizeof(int)) / s64(sizeof(T)) + 1));
+  int* const places = tables.template add<int>(length);
   plan.places = tables.offsetOf(places);
   for (int c = 0; c < length; ++c) {
     int at = 0, size = first.span, left = c;
@@ -194,15 +215,18 @@ ZEP_INLINE void withPass(std::integer_sequence<int, R...>, const Pass& pass, con
 // The transform of src, complex pairs or an odd number of real ones. The result stands in order in the
 // planes; of real ones its lower half.
 template <bool kReal, class T>
-void transform(const Plan& plan, const T* src, Planes<T> p, const T* spec) {
+void runPasses(const DftSpec<T>& spec, const T* src, Planes<T> p) {
+  const Plan& plan = spec.plan;
   const Pass& first = plan.passes[0];
   T copy[2 * (AnyRadix<T>::kMost + 1) * kWide<T>];
   if (first.span < first.lanes) {  // the last columns are read past their end
-    __builtin_memcpy(copy, src, (kReal ? 1 : 2) * plan.points * sizeof(T));
+    const int length = (kReal ? 1 : 2) * plan.points;
+    __builtin_memcpy(copy, src, length * sizeof(T));
+    __builtin_memset(copy + length, 0, 2 * kWide<T> * sizeof(T));
     src = copy;
   }
-  const int* places = reinterpret_cast<const int*>(spec + plan.places);
-  withPass<true, kReal>(FirstRadices{}, first, spec + first.table,
+  const int* places = reinterpret_cast<const int*>(tableAt(spec, plan.places));
+  withPass<true, kReal>(FirstRadices{}, first, tableAt(spec, first.table),
                         [&]<int W>(Constant<W>, auto radix, const T*) {
                           if constexpr (kReal)
                             firstPassOfReal<T, W>(radix, src, p, first.span, places);
@@ -211,9 +235,9 @@ void transform(const Plan& plan, const T* src, Planes<T> p, const T* spec) {
                         });
   for (int i = 1; i < plan.count; ++i) {
     const Pass& pass = plan.passes[i];
-    withPass<false, kReal>(MiddleRadices{}, pass, spec + pass.table,
+    withPass<false, kReal>(LaterRadices{}, pass, tableAt(spec, pass.table),
                            [&]<int W>(Constant<W>, auto radix, const T* factors) {
-                             middlePass<T, W, kReal>(radix, p, plan.points, pass.span, factors);
+                             laterPass<T, W, kReal>(radix, p, plan.points, pass.span, factors);
                            });
   }
 }

@@ -1,14 +1,16 @@
-// The sizes that callers of the DFT are told. They are a contract of their own, made of plain formulas; the
-// tables that stand in this memory take less.
+// The sizes that callers of the DFT are told, and the way to transform that goes with them. They are a
+// contract of their own, made of plain formulas: the tables that stand in this memory are others, and take
+// less.
 #pragma once
 
-#include "transforms/sizes.h"
+#include "transforms/fft_sizes.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
-inline constexpr s64 kMostBytes = 0x7FFFFFFF;  // that callers can be told
+enum class Method { shortLength, powerOfTwo, atOnce, passes, direct, chirp };
 
-enum class Method { shortLength, powerOfTwo, passes, direct, chirp };
+constexpr bool isPowerOfTwo(s64 n) { return (n & (n - 1)) == 0; }
+constexpr int orderOf(s64 n) { return 63 - __builtin_clzll(n); }  // of a power of two
 
 template <class T>
 inline constexpr int kPair = 2 * sizeof(T);
@@ -25,15 +27,15 @@ constexpr int longestDirect(bool real) {
   return real && !kSingle<T> ? 90 : kLargestFactor<T>;
 }
 
+// ---- Factors of a length
+
 struct Factors {
   int count = 0, of[24];
   void add(int factor) { of[count++] = factor; }
   int& last() { return of[count - 1]; }
 };
 
-constexpr int orderOf(s64 n) { return 63 - __builtin_clzll(n); }  // of a power of two
-
-// Lengths with a list of their own
+// Variant 5 has lists of its own for some lengths.
 struct Listed {
   int length;
   signed char factors[4];
@@ -56,28 +58,29 @@ inline constexpr Listed kListed[] = {
 inline constexpr Listed kListedForDouble[] = {{250, {10, 5, 5}}, {288, {3, 6, 16}}, {480, {6, 5, 16}}};
 // clang-format on
 
-// False where n has no list of factors.
+// False where n has no list of factors, as one of them is too large.
 template <class T>
 bool factorize(s64 n, bool real, Factors& f) {
-  const bool nines = kVariant == 5 && !real;
-  if (nines) {
-    const auto find = [&](const Listed& listed) {
+  const bool isListed = kVariant == 5 && !real;
+  if (isListed) {
+    const auto look = [&](const Listed& listed) {
       for (int i = 0; listed.length == n && i < 4 && listed.factors[i]; ++i) f.add(listed.factors[i]);
     };
     if (!kSingle<T>)
-      for (const Listed& listed : kListedForDouble) find(listed);
+      for (const Listed& listed : kListedForDouble) look(listed);
     if (!f.count)
-      for (const Listed& listed : kListed) find(listed);
+      for (const Listed& listed : kListed) look(listed);
     if (f.count) return true;
   }
   s64 left = n;
   for (; left % 4 == 0; left /= 4) f.add(4);
   if (left % 2 == 0) f.add(4), f.of[0] = 2, left /= 2;
-  const auto add = [&](int factor) {
-    if (factor == 3 && f.count && f.of[0] == 2 &&
-        (f.count < 2 || f.of[1] != 4 || (!kSingle<T> && kVariant < 4)))
+  const auto add = [&](int factor) {  // a three joins a two or, in the variant with lists, another three
+    const bool joinsTwo =
+        f.count && f.of[0] == 2 && (f.count < 2 || f.of[1] != 4 || (!kSingle<T> && kVariant < 4));
+    if (factor == 3 && joinsTwo)
       f.of[0] = 6;
-    else if (factor == 3 && nines && f.count && f.last() == 3)
+    else if (factor == 3 && isListed && f.count && f.last() == 3)
       f.last() = 9;
     else
       f.add(factor);
@@ -105,36 +108,7 @@ inline void reorder(Factors& f) {
     f.of[0] = z, f.last() = a;
 }
 
-template <class T>
-constexpr s64 rootsSize(s64 n) {
-  return kVariant == 5 ? up64(kPair<T> * n * (n + 1) + 8 * n) : up64((kPair<T> + 8) * n);
-}
-
-template <class T>
-Sizes passesSize(s64 n, Factors f, bool real) {
-  constexpr int kColumns = kSingle<T> ? 4 : 2, kDepthFirst = kSingle<T> || kVariant == 5 ? 2000 : 500;
-  reorder(f);
-  s64 spec = 0, widest = 0, left = n, groups = 1, counted = 0;
-  const auto add = [&](s64 factor) {
-    if (factor % 2 == 0 || factor <= 13) return;
-    widest = factor > widest ? factor : widest;
-    if (factor != counted) spec += rootsSize<T>(factor);
-  };
-  for (int i = 0; i < f.count - 1; ++i) {
-    const s64 r = f.of[i];
-    left /= r;
-    add(r);
-    if (r % 2 && r > 13) counted = r;
-    if (i == f.count - 2) add(left);
-    s64 columns = left;
-    if (kVariant == 5 && (real ? r == 3 || r == 5 : r <= 16))
-      columns = (left + 2 * kColumns - 1) / (2 * kColumns) * 2 * kColumns;
-    spec += up64(kPair<T> * r * columns);
-    if (kVariant < 5 && r > 13 && left % kColumns == 0 && kColumns * r > widest) widest = kColumns * r;
-    if (i < f.count - 2) groups = r * left <= kDepthFirst ? groups * r : 1;
-  }
-  return {spec + up64(4 * groups), 0, (n + widest) * kPair<T> + 128};
-}
+// ---- Sizes of what a specification has. Every table takes whole lines of 64 bytes.
 
 constexpr Sizes operator+(Sizes a, Sizes b) {
   return {up64(a.spec) + up64(b.spec), up64(a.init) + up64(b.init), up64(a.work) + up64(b.work)};
@@ -143,26 +117,47 @@ constexpr Sizes operator+(Sizes a, Sizes b) {
 constexpr Sizes withSlack(Sizes s) {
   return {s.spec ? s.spec + 64 : 0, s.init ? s.init + 64 : 0, s.work ? s.work + 64 : 0};
 }
-template <class T>
-inline constexpr s64 kRecordSize = kSingle<T>&& kVariant < 4 ? 768 : 832;
 
-// Of a complex transform of d points, d = 2^k or with factors 3 and 5.
 template <class T>
-Sizes paddedSize(s64 d) {
-  if ((d & (d - 1)) == 0) {
-    const int order = orderOf(d);
-    const Sizes s = complexSizes<T>(order);
-    return withSlack(
-        Sizes{kRecordSize<T>, 0, 0} +
-        (s.spec ? Sizes{s.spec + 256, order > 10 ? up64((s64{sizeof(T)} << order >> 2) + sizeof(T)) + 64 : 0,
-                        s.work + 64}
-                : Sizes{208, 0, 0}));
+inline constexpr Sizes kRecordSize{kSingle<T> && kVariant < 4 ? 768 : 832, 0, 0};
+
+// The roots of a factor that is neither even nor small
+template <class T>
+constexpr s64 rootsSize(s64 n) {
+  return kVariant == 5 ? up64(kPair<T> * n * (n + 1) + 8 * n) : up64((kPair<T> + 8) * n);
+}
+constexpr bool hasRoots(s64 factor) { return factor % 2 && factor > 13; }
+
+// n points by passes: a table for each factor but the last, the roots of each that has some (once where equal
+// ones follow each other), and the order of the points.
+template <class T>
+Sizes passesSize(s64 n, Factors f, bool real) {
+  constexpr int kColumns = kSingle<T> ? 4 : 2, kAtATime = kSingle<T> || kVariant == 5 ? 2000 : 500;
+  reorder(f);
+  s64 spec = 0, widest = 0, left = n, groups = 1, rooted = 0;
+  const auto addRoots = [&](s64 factor) {
+    if (!hasRoots(factor)) return;
+    if (factor > widest) widest = factor;
+    if (factor != rooted) spec += rootsSize<T>(factor);
+  };
+  for (int i = 0; i < f.count - 1; ++i) {
+    const s64 r = f.of[i];
+    const bool isLast = i == f.count - 2;
+    left /= r;
+    addRoots(r);
+    if (hasRoots(r)) rooted = r;
+    if (isLast) addRoots(left);
+    s64 columns = left;
+    if (kVariant == 5 && (real ? r == 3 || r == 5 : r <= 16))
+      columns = (left + 2 * kColumns - 1) / (2 * kColumns) * 2 * kColumns;
+    spec += up64(kPair<T> * r * columns);
+    if (kVariant < 5 && r > 13 && left % kColumns == 0 && kColumns * r > widest) widest = kColumns * r;
+    if (!isLast) groups = r * left <= kAtATime ? groups * r : 1;
   }
-  Factors f;
-  factorize<T>(d, false, f);
-  return withSlack(Sizes{kRecordSize<T>, kPair<T> * d, 0} + passesSize<T>(d, f, false));
+  return {spec + up64(4 * groups), 0, (n + widest) * kPair<T> + 128};
 }
 
+// A convolution of n points is one of at least 2n - 1, whose only factors are twos, threes and fives.
 constexpr s64 paddedLength(s64 n) {
   const s64 least = 2 * n - 1;
   for (s64 d = 128;; d *= 2)
@@ -171,51 +166,87 @@ constexpr s64 paddedLength(s64 n) {
 }
 
 template <class T>
-Sizes chirpSize(s64 n) {
-  const s64 d = paddedLength(n);
-  const Sizes c = paddedSize<T>(d);
-  const s64 work = up64(c.work) + kPair<T> * d + 64;
-  return {up64(kPair<T> * n) + up64(kPair<T> * d) + up64(c.spec), up64(2 * n) + up64(c.init) + up64(work),
-          up64(c.work) + up64(work)};
+Sizes paddedSize(s64 n) {
+  if (isPowerOfTwo(n)) return withSlack(kRecordSize<T> + complexRecordSizes<T>(orderOf(n)));
+  Factors f;
+  factorize<T>(n, false, f);
+  return withSlack(kRecordSize<T> + Sizes{0, kPair<T> * n, 0} + passesSize<T>(n, f, false));
 }
 
-// The sizes of the specification of n real points, and how they are transformed. Returns a status; the sizes
-// that are known by then are set.
 template <class T>
-ZepStatus dftSizes(s64 n, Sizes& sizes, Method& method) {
-  const bool real = n % 2;  // an odd number is transformed as it is, an even one as half as many complex ones
-  const s64 points = real ? n : n / 2;
-  Sizes s{kRecordSize<T>, 0, 0};
-  ZepStatus status = zepStsNoErr;
-  Factors f;
-  method = (n & (n - 1)) == 0 ? Method::powerOfTwo : Method::shortLength;
-  if (n <= 16) {
-  } else if (method == Method::powerOfTwo) {
-    if (orderOf(n) > (kSingle<T> ? 29 : 28))
-      status = zepStsFftOrderErr;
-    else
-      s = s + realSizes<T>(orderOf(n));
-  } else if (n > kLongest<T>) {
-    status = zepStsSizeErr;
-  } else {
-    s.init = up64(kPair<T> * n);
-    if (!real) s.spec += 2 * up64(kPair<T> * ((n + 3) / 4) + (kSingle<T> || kVariant == 5 ? 0 : 16));
-    if (!real && points <= 16)
-      method = Method::passes;
-    else if (factorize<T>(points, real, f))
-      method = Method::passes, s = s + passesSize<T>(points, f, real);
-    else if (points <= longestDirect<T>(real))
-      method = Method::direct,
-      s = s + Sizes{rootsSize<T>(points), 0, (real ? 1 : 2) * points * s64(sizeof(T))};
-    else if (points > kLongest<T> / 2)
-      status = zepStsSizeErr;
-    else
-      method = Method::chirp, s = s + chirpSize<T>(points);
+Sizes chirpSize(s64 n) {
+  const s64 length = paddedLength(n);
+  const Sizes padded = paddedSize<T>(length);
+  const s64 work = up64(padded.work) + kPair<T> * length + 64;
+  return Sizes{up64(kPair<T> * n) + kPair<T> * length, up64(2 * n) + up64(work), work} + padded;
+}
+
+// ---- A length: its sizes, and how it is transformed
+
+// An odd number of real points is transformed as it is, an even one as half as many complex points.
+template <class T>
+ZepStatus addTableSizes(s64 length, Sizes& s, Method& method) {
+  const bool real = length % 2;
+  const s64 points = real ? length : length / 2;
+  method = isPowerOfTwo(length) ? Method::powerOfTwo : Method::shortLength;
+  if (length <= 16) return zepStsNoErr;
+  if (method == Method::powerOfTwo) {
+    if (orderOf(length) > (kSingle<T> ? 29 : 28)) return zepStsFftOrderErr;
+    s = s + realSizes<T>(orderOf(length));
+    return zepStsNoErr;
   }
-  sizes = withSlack(s);
-  if (sizes.spec > kMostBytes || sizes.init > kMostBytes || sizes.work > kMostBytes)
-    sizes = withSlack({kRecordSize<T>, 0, 0}), status = zepStsSizeErr;
-  return status;
+  if (length > kLongest<T>) return zepStsSizeErr;
+
+  s.init = up64(kPair<T> * length);
+  if (!real) s.spec += 2 * up64(kPair<T> * ((length + 3) / 4) + (kSingle<T> || kVariant == 5 ? 0 : 16));
+  Factors f;
+  if (!real && points <= 16) {
+    method = Method::passes;
+  } else if (factorize<T>(points, real, f)) {
+    method = Method::passes, s = s + passesSize<T>(points, f, real);
+  } else if (points <= longestDirect<T>(real)) {
+    method = Method::direct, s = s + Sizes{rootsSize<T>(points), 0, kPair<T> * points / (real ? 2 : 1)};
+  } else {
+    if (points > kLongest<T> / 2) return zepStsSizeErr;
+    method = Method::chirp, s = s + chirpSize<T>(points);
+  }
+  return zepStsNoErr;
+}
+
+// With an error come the sizes that were known before.
+template <class T>
+ZepStatus dftSizes(s64 length, Sizes& sizes, Method& method) {
+  sizes = kRecordSize<T>;
+  const ZepStatus status = addTableSizes<T>(length, sizes, method);
+  sizes = withSlack(sizes);
+  if (sizes.spec <= INT32_MAX && sizes.init <= INT32_MAX && sizes.work <= INT32_MAX) return status;
+  sizes = withSlack(kRecordSize<T>);
+  return zepStsSizeErr;
+}
+
+// What callers are told. Variants 4 and 5 look at the length before the flag, and have more records. `sizes`
+// is left alone where a caller's sizes are, too.
+template <class T>
+ZepStatus reportedSizes(int length, int flag, Sizes& sizes) {
+  Method method;
+  if (length < 1) return zepStsSizeErr;
+  if (kVariant < 4) {
+    sizes = withSlack(kRecordSize<T>);
+    return isFftFlag(flag) ? dftSizes<T>(length, sizes, method) : zepStsFftFlagErr;
+  }
+  if (length > kLongest<T> && !isPowerOfTwo(length)) return zepStsSizeErr;
+  if (!isFftFlag(flag)) return zepStsFftFlagErr;
+  constexpr Sizes kNone{64, 0, 0};
+  constexpr int kLargestOrder = (kSingle<T> ? 29 : 28) - 2 * (kVariant == 5);
+  sizes = kNone;
+  Sizes s;
+  if (dftSizes<T>(length, s, method) || (isPowerOfTwo(length) && orderOf(length) > kLargestOrder))
+    return zepStsErr;
+  if (isPowerOfTwo(length)) s = realSizes<T>(orderOf(length));
+  sizes = Sizes{1344, 0, 0} + s;
+  if (sizes.spec <= INT32_MAX && sizes.init <= INT32_MAX) return zepStsNoErr;
+  sizes = kNone;
+  return zepStsErr;
 }
 
 }  // namespace zep::ZEP_VARIANT::dft

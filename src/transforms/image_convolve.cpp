@@ -1,25 +1,26 @@
-// Two-dimensional convolution, of the whole images or where one lies inside the other.
+// Two-dimensional convolution: all results, or those for which one image lies inside the other.
 #include "filters/correlate.h"
-#include "transforms/direct_image.h"
-#include "transforms/image_spectra.h"
+#include "primitives/sizes.h"
+#include "transforms/image_convolve_direct.h"
+#include "transforms/image_convolve_spectra.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
 
-static constexpr s64 kMostBytes = 0x7FFFFFFF;
-
 enum class Shape { full, valid };
 enum class Way { direct, byRows, transforms };
 
-// Areas of the result and of the smaller image from which transforms are faster, by data type
+// From which areas of the result and of the smaller image on transforms are used, by data type
 struct Limits {
-  s64 fullResult, validKernel, validResult;
+  int fullResult, validKernel, validResult;
 };
 static Limits limitsOf(ZepDataType type) {
   return type == zepType32f   ? Limits{2961, 225, 144}
          : type == zepType16s ? Limits{4425, 400, 144}
                               : Limits{4897, 361, 121};
 }
+
+static Bytes areaOf(Size size) { return Bytes(size.width) * size.height; }
 
 // Which image is laid over which, and how
 struct ConvolutionPlan {
@@ -39,14 +40,14 @@ struct ConvolutionPlan {
     const int sign = isFull ? 1 : -1;
     result = {image.width + sign * (kernel.width - 1), image.height + sign * (kernel.height - 1)};
     if (result.width < 1 || result.height < 1) return zepStsSizeErr;
-    const s64 area = kernel.width * kernel.height, results = result.width * result.height;
-    const bool isSmall = isFull ? results < limits.fullResult || area < 121 : area < limits.validKernel;
+    const Bytes taps = areaOf(kernel), results = areaOf(result);
+    const bool isSmall = isFull ? results < limits.fullResult || taps < 121 : taps < limits.validKernel;
     if (algorithm == 1 || (algorithm == 0 && isSmall))
       way = Way::direct;
     else if (algorithm == 0 && !isFull && results < limits.validResult)
       way = Way::byRows;
     else
-      cutIntoTiles(isFull && image.width * image.height <= 7 * area);
+      cutIntoTiles(isFull && areaOf(image) <= 7 * taps);
     return zepStsNoErr;
   }
 
@@ -65,11 +66,13 @@ struct ConvolutionPlan {
   }
 };
 
-// What callers are told: a contract of its own, more than PlaneConvolution needs
-static s64 transformBytes(int orderX, int orderY, int channels) {
+// ---- What callers are told: a contract of its own, more than is needed here
+
+static constexpr Bytes kTooMany = Bytes{1} << 32;
+
+static Bytes transformBytes(int orderX, int orderY, int channels) {
   Sizes x{}, y{};
-  if (fftSizes<float>(orderX, 2, x) || (orderY != orderX && fftSizes<float>(orderY, 2, y)))
-    return kMostBytes + 1;
+  if (fftSizes<float>(orderX, 2, x) || (orderY != orderX && fftSizes<float>(orderY, 2, y))) return kTooMany;
   const Sizes c = complexFftSizes<float>(orderY);
   const s64 init = up64(x.init) + up64(y.init) + up64(c.init);
   const s64 workY = orderY == orderX ? x.work : y.work, nx = s64{1} << orderX, ny = s64{1} << orderY;
@@ -77,27 +80,77 @@ static s64 transformBytes(int orderX, int orderY, int channels) {
   if (work < 64 * ny + c.work) work = 64 * ny + c.work;
   if (work < 16 * ny + workY) work = 16 * ny + workY;
   return up64(x.spec) + up64(y.spec) + up64(c.spec) + 192 + (init ? init + 64 : 0) + up64(work) + 64 +
-         up64(8 * channels * nx * ny);
+         roundUp(Bytes(8 * channels) * nx * ny, 64) + 64;
 }
 
-static s64 filterBytes(const ConvolutionPlan& plan, ZepDataType type) {
-  int spec, buffer;
+static Bytes filterBytes(const ConvolutionPlan& plan, ZepDataType type) {
   const auto sizeOf = [](Size size) { return ZepRoiSize{int(size.width), int(size.height)}; };
+  int spec, buffer;
   const ZepStatus error = ZEP_VARIANT::zepiFilterBorderGetSize(sizeOf(plan.kernel), sizeOf(plan.result), type,
                                                                zepType32f, 1, &spec, &buffer);
-  return error ? kMostBytes + 1 : s64{spec} + buffer;
+  return error ? kTooMany : Bytes(spec) + buffer;
 }
 
-static s64 bufferBytes(const ConvolutionPlan& plan, ZepDataType type, int channels) {
-  const auto [width, height] = plan.result;
-  const s64 taps = plan.kernel.width * plan.kernel.height, row = up64(4 * channels * width);
+static Bytes bufferBytes(const ConvolutionPlan& plan, ZepDataType type, int channels) {
+  const Bytes taps = areaOf(plan.kernel), row = up64(4 * channels * plan.result.width);
   if (plan.way == Way::transforms) return transformBytes(plan.orderX, plan.orderY, channels);
-  if (plan.shape == Shape::full || channels > 1) return type == zepType32f ? 0 : row;
-  if (plan.way == Way::direct && type == zepType8u) return 4 * (width + 4 * taps);
-  if (plan.way == Way::byRows && type != zepType32f) return row;
-  const s64 filter = filterBytes(plan, type) + 4 * plan.kernel.width;
-  return filter + (plan.way == Way::direct ? up64(4 * taps) : row * height);
+  if (plan.shape == Shape::full || channels > 1) return 64 + (type == zepType32f ? 0 : row);
+  if (plan.way == Way::direct && type == zepType8u) return 64 + 4 * (plan.result.width + 4 * taps);
+  if (plan.way == Way::byRows && type != zepType32f) return 64 + row;
+  const Bytes images = plan.way == Way::direct ? roundUp(4 * taps, 64) : row * plan.result.height;
+  return 64 + filterBytes(plan, type) + 4 * plan.kernel.width + images;
 }
+
+// ---- The work
+
+static ZepStatus convolveByTransforms(const ConvolutionPlan& plan, Image<const float> image,
+                                      Image<const float> kernel, Image<float> dst, Workspace buffer) {
+  if (transformBytes(plan.orderX, plan.orderY, 1) > INT32_MAX) return zepStsExceededSizeErr;
+  PlaneConvolution planes(plan.orderX, plan.orderY, buffer);
+  planes.setKernel(kernel, plan.kernel);
+  // In places of the full result: a tile that has others before it repeats the pixels that reach into it.
+  const bool isFull = plan.shape == Shape::full;
+  const s64 left = isFull ? 0 : plan.kernel.width - 1, top = isFull ? 0 : plan.kernel.height - 1;
+  for (s64 y = top; y < top + plan.result.height; y += plan.tile.height)
+    for (s64 x = left; x < left + plan.result.width; x += plan.tile.width) {
+      const s64 beforeX = x ? plan.kernel.width - 1 : 0, beforeY = y ? plan.kernel.height - 1 : 0;
+      const s64 firstX = x - beforeX, firstY = y - beforeY;
+      const Size window(smallest(plan.tile.width + beforeX, plan.image.width - firstX),
+                        smallest(plan.tile.height + beforeY, plan.image.height - firstY));
+      const Size part(smallest(plan.tile.width, left + plan.result.width - x),
+                      smallest(plan.tile.height, top + plan.result.height - y));
+      planes.convolve(image.from(firstX, firstY), window, beforeX, beforeY, dst.from(x - left, y - top),
+                      part);
+    }
+  return zepStsNoErr;
+}
+
+// The general filter, with the weights from the last one to the first. Large kernels over few results are a
+// filter for each of their rows.
+static void convolveInside(const ConvolutionPlan& plan, Image<const float> image, Image<const float> kernel,
+                           Image<float> dst, Workspace buffer) {
+  const auto filter = [&](Image<const float> from, const float* lastWeight, Size window, Image<float> to) {
+    const float start = startOfSums({int(window.width), int(window.height)});
+    correlate(from, to, plan.result,
+              Weights<float>{lastWeight, window.width, window.height, window.width, start});
+  };
+  const auto [width, height] = plan.kernel;
+  if (plan.way == Way::direct) {
+    const Image<float> packed = buffer.takeImage<float>(plan.kernel);
+    copyImage(plan.kernel, kernel, packed);
+    return filter(image, packed.first + width * height - 1, plan.kernel, dst);
+  }
+  const Image<float> sums = buffer.takeImage<float>(plan.result);
+  fillImage(plan.result, 0.f, dst);
+  for (s64 y = 0; y < height; ++y) {
+    filter(image.from(0, y), kernel.row(height - 1 - y) + width - 1, {width, 1}, sums);
+    mapImage(
+        plan.result, [](auto a, auto b) { return a + b; }, dst, Image<const float>(sums),
+        Image<const float>(dst));
+  }
+}
+
+// ---- The exports
 
 static ZepStatus checkAlgorithm(ZepAlgType algType) {
   return (algType & 255) > 2 ? zepStsAlgTypeErr : zepStsNoErr;
@@ -118,57 +171,7 @@ ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDat
   if (dataType != zepType32f && dataType != zepType16s && dataType != zepType8u) return zepStsDataTypeErr;
   ConvolutionPlan plan;
   if (const ZepStatus error = plan.choose(src1Size, src2Size, algType, limitsOf(dataType))) return error;
-  const s64 size = bufferBytes(plan, dataType, numChannels) + 64;
-  if (size > kMostBytes) return zepStsExceededSizeErr;
-  *pBufferSize = int(size);
-  return zepStsNoErr;
-}
-
-static ZepStatus convolveByTransforms(const ConvolutionPlan& plan, Image<const float> image,
-                                      Image<const float> kernel, Image<float> dst, void* buffer) {
-  if (transformBytes(plan.orderX, plan.orderY, 1) + 64 > kMostBytes) return zepStsExceededSizeErr;
-  PlaneConvolution planes(plan.orderX, plan.orderY, buffer);
-  planes.setKernel(kernel, plan.kernel);
-  // In places of the full result: a tile that has others before it repeats the pixels that reach into it.
-  const bool isFull = plan.shape == Shape::full;
-  const s64 left = isFull ? 0 : plan.kernel.width - 1, top = isFull ? 0 : plan.kernel.height - 1;
-  for (s64 y = top; y < top + plan.result.height; y += plan.tile.height)
-    for (s64 x = left; x < left + plan.result.width; x += plan.tile.width) {
-      const s64 beforeX = x ? plan.kernel.width - 1 : 0, beforeY = y ? plan.kernel.height - 1 : 0;
-      const s64 firstX = x - beforeX, firstY = y - beforeY;
-      const Size window(smallest(plan.tile.width + beforeX, plan.image.width - firstX),
-                        smallest(plan.tile.height + beforeY, plan.image.height - firstY));
-      const Size part(smallest(plan.tile.width, left + plan.result.width - x),
-                      smallest(plan.tile.height, top + plan.result.height - y));
-      planes.convolve(image.from(firstX, firstY), window, beforeX, beforeY, dst.from(x - left, y - top),
-                      part);
-    }
-  return zepStsNoErr;
-}
-
-// A convolution is a general filter whose weights go from the last one to the first.
-static void convolveInside(const ConvolutionPlan& plan, Image<const float> image, Image<const float> kernel,
-                           Image<float> dst, void* buffer) {
-  const auto [width, height] = plan.kernel;
-  float* const memory = up64(static_cast<float*>(buffer));
-  if (plan.way == Way::direct) {
-    copyImage(plan.kernel, kernel, Image<float>{memory, s64(sizeof(float)) * width});
-    const float start = startOfSums({int(width), int(height)});
-    correlate(image, dst, plan.result,
-              Weights<float>{memory + width * height - 1, width, height, width, start});
-    return;
-  }
-  // Each row of the kernel is a filter of its own.
-  const Image<float> sums{memory, s64(sizeof(float)) * plan.result.width};
-  const float start = startOfSums({int(width), 1});
-  fillImage(plan.result, 0.f, dst);
-  for (s64 y = 0; y < height; ++y) {
-    const float* const last = kernel.row(height - 1 - y) + width - 1;
-    correlate(image.from(0, y), sums, plan.result, Weights<float>{last, width, 1, width, start});
-    mapImage(
-        plan.result, [](auto sum, auto others) { return sum + others; }, dst, Image<const float>(sums),
-        Image<const float>(dst));
-  }
+  return reportSize(bufferBytes(plan, dataType, numChannels), pBufferSize);
 }
 
 ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,
@@ -185,11 +188,11 @@ ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size
   const Image<const float> first{pSrc1, src1Step}, second{pSrc2, src2Step};
   const Image<const float> image = plan.isSwapped ? second : first, kernel = plan.isSwapped ? first : second;
   const Image<float> dst{pDst, dstStep};
-  if (plan.way == Way::transforms) return convolveByTransforms(plan, image, kernel, dst, pBuffer);
+  if (plan.way == Way::transforms) return convolveByTransforms(plan, image, kernel, dst, Workspace(pBuffer));
   if (plan.shape == Shape::full)
-    DirectConvolution{image, kernel, plan.image, plan.kernel}.to(dst);
+    DirectConvolution{image, kernel, plan.image, plan.kernel}.writeTo(dst);
   else
-    convolveInside(plan, image, kernel, dst, pBuffer);
+    convolveInside(plan, image, kernel, dst, Workspace(pBuffer));
   return zepStsNoErr;
 }
 

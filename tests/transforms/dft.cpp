@@ -3,12 +3,14 @@
 
 #include <algorithm>
 #include <array>
+#include <cfenv>
 #include <cmath>
 #include <complex>
 #include <vector>
 
 #include "core/dispatch.h"
 #include "support/guarded.h"
+#include "support/hash.h"
 #include "support/numbers.h"
 #include "zep.h"
 
@@ -152,6 +154,21 @@ TYPED_TEST(Dft, IsTheSpectrum) {
   }
 }
 
+// A specification outlasts the settings of the thread that made it.
+TYPED_TEST(Dft, IsMadeAlikeWhateverTheRounding) {
+  using T = typename TypeParam::Sample;
+  for (const int n : {12, 60, 105, 127, 2048}) {
+    std::vector<T> x(n), usual(n + 2), other(n + 2);
+    for (int i = 0; i < n; ++i) x[i] = T(i * 5 % n);
+    Transform<TypeParam>(n, kByRoot)(x.data(), usual.data());
+    std::fesetround(FE_UPWARD);
+    Transform<TypeParam> transform(n, kByRoot);
+    std::fesetround(FE_TONEAREST);
+    transform(x.data(), other.data());
+    EXPECT_EQ(usual, other) << n;
+  }
+}
+
 constexpr int kOldVariants = 0b001111, kNewVariants = 0b110000;  // a bit for each
 
 struct Reported {
@@ -253,11 +270,7 @@ TYPED_TEST(Dft, KeepsItsBits) {
         std::vector<typename TypeParam::Sample> x(n / 2 * 2 + 2);
         for (int i = 0; i < n; ++i) x[i] = i * step % n;
         Transform<TypeParam>(n, flag)(x.data(), x.data());
-        for (const auto& number : x) {
-          std::uint32_t words[sizeof(number) / 4];
-          std::memcpy(words, &number, sizeof(number));
-          for (const std::uint32_t word : words) hash = (hash ^ word) * 16777619;
-        }
+        hash = hashOf(x, hash);
       }
     hashes.push_back(hash);
   }

@@ -1,38 +1,27 @@
 // Convolution of images by transforms: the rows as real signals, then the columns of their spectra.
 #pragma once
 
-#include "primitives/memory.h"
-#include "transforms/real.h"
+#include "filters/filter.h"
+#include "transforms/fft.h"
 
 namespace zep::ZEP_VARIANT {
 
 // Convolves, in circles, planes of 2^orderX x 2^orderY floats with one kernel.
 class PlaneConvolution {
  public:
-  // What buffer must have, at any address
-  static s64 bytes(int orderX, int orderY) {
-    return s64(reinterpret_cast<std::uintptr_t>(PlaneConvolution(orderX, orderY, nullptr).end)) + 64;
-  }
-
-  PlaneConvolution(int orderX, int orderY, void* buffer)
-      : rows(std::ptrdiff_t{1} << orderY), columns((std::ptrdiff_t{1} << orderX) / 2 + 1) {
-    auto* next = static_cast<char*>(up64(buffer));
-    const auto take = [&next](s64 floats) {
-      char* const taken = next;
-      next = reinterpret_cast<char*>(up64(s64(reinterpret_cast<std::uintptr_t>(next)) + 4 * floats));
-      return reinterpret_cast<float*>(taken);
-    };
-    const auto record = [&](int order) {
+  PlaneConvolution(int orderX, int orderY, Workspace buffer)
+      : rows(s64{1} << orderY), columns((s64{1} << orderX) / 2 + 1) {
+    const auto take = [&buffer](s64 floats) { return buffer.take<float>(floats, 64); };
+    const auto takeRecord = [&](int order, int flag) {
       const s64 table = order > 10 ? tableLength<float>(order - 1, kFewFactors) : 0;
-      return reinterpret_cast<FftRecord<float>*>(take(sizeof(FftRecord<float>) / 4 + table));
+      auto* const record =
+          reinterpret_cast<FftRecord<float>*>(take(sizeof(FftRecord<float>) / sizeof(float) + table));
+      putRecord(record, order, flag, 0, kFewFactors);
+      return record;
     };
-    alongRows = record(orderX), alongColumns = record(orderY + 1);
+    alongRows = takeRecord(orderX, 2), alongColumns = takeRecord(orderY + 1, 8);
     kernel = take(2 * columns * rows), plane = take(2 * columns * rows);
-    block = take(2 * kBlock * rows), work = take(2 * rows > 2 * columns ? 2 * rows : 2 * columns);
-    end = next;
-    if (!buffer) return;
-    putRecord(alongRows, orderX, 2, 0, kFewFactors);
-    putRecord(alongColumns, orderY + 1, 8, 0, kFewFactors);
+    block = take(2 * kBlock * rows), work = take(2 * (rows > columns ? rows : columns));
   }
 
   void setKernel(Image<const float> image, Size size) {
@@ -67,7 +56,6 @@ class PlaneConvolution {
 
  private:
   static constexpr int kBlock = 4;
-  static constexpr int kFewFactors = 64;  // the record lives for one call
 
   float* row(s64 r) const { return plane + 2 * r * columns; }
   ZEP_INLINE static void copyPair(const float* from, float* to) { __builtin_memcpy(to, from, 8); }
@@ -92,10 +80,9 @@ class PlaneConvolution {
     transformPoints<kInverse>(alongColumns, column, column, work, kInverse ? 1 / float(rows) : 1);
   }
 
-  const std::ptrdiff_t rows, columns;  // columns of the spectra: X(0) to X(width / 2)
-  FftRecord<float>*alongRows, *alongColumns;
+  const s64 rows, columns;  // of the spectra: X(0) to X(width / 2) of each row
+  const FftRecord<float>*alongRows, *alongColumns;
   float *kernel, *plane, *block, *work;
-  char* end;
 };
 
 }  // namespace zep::ZEP_VARIANT

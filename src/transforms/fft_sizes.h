@@ -1,11 +1,17 @@
 // The sizes that callers of the FFT are told. They are a contract of their own: the tables take less.
 #pragma once
 
-#include "transforms/plan.h"
+#include "transforms/complex.h"
+#include "zep_types.h"
 
 namespace zep::ZEP_VARIANT {
 
+// The next multiple of 64
 constexpr s64 up64(s64 x) { return (x + 63) & -64; }
+template <class T>
+T* up64(T* p) {
+  return reinterpret_cast<T*>(up64(s64(reinterpret_cast<std::uintptr_t>(p))));
+}
 
 struct Sizes {
   s64 spec, init, work;
@@ -17,12 +23,14 @@ inline constexpr int kBufferless = kVariant < 3                  ? 6
                                    : kVariant == 5 && kSingle<T> ? 8
                                                                  : 7;
 
-// Complex transforms above order `flat` are sizes of 2^rows smaller ones, in blocks of 2^block points.
+// The tables of complex transforms of 2^m points, without the order of their points. Large ones are told to
+// consist of levels: rows of 2^rows points, and transforms of the others, which pass through a block of
+// 2^block.
 template <class T>
 constexpr Sizes levelSizes(int m) {
-  constexpr int kFlat[2][6] = {{14, 16, 16, 17, 17, 17}, {16, 17, 17, 18, 18, 18}};
-  constexpr s64 e = 2 * sizeof(T);
-  if (m <= kFlat[kSingle<T>][kVariant]) return {up64((e << m) + e), 0, up64(e << m)};
+  constexpr int kOneLevel[2][6] = {{14, 16, 16, 17, 17, 17}, {16, 17, 17, 18, 18, 18}};
+  constexpr s64 point = 2 * sizeof(T);
+  if (m <= kOneLevel[kSingle<T>][kVariant]) return {up64((point << m) + point), 0, up64(point << m)};
   struct Level {
     int upTo, rows, block;
   };
@@ -34,40 +42,45 @@ constexpr Sizes levelSizes(int m) {
                                        {{19, 4, 10}, {99, 8, 14}},
                                        {{19, 4, 10}, {99, 8, 14}},
                                        {{22, 4, 10}, {99, 8, 14}}}};
-  const Level* l = kLevels[kSingle<T>][kVariant < 3 ? kVariant : 3];
-  while (m > l->upTo) ++l;
-  const Sizes inner = levelSizes<T>(m - l->rows);
-  const s64 block = e << l->block;
-  return {inner.spec + (e / 2 << m), 0, inner.work > block ? inner.work : block};
+  const Level* level = kLevels[kSingle<T>][kVariant < 3 ? kVariant : 3];
+  while (m > level->upTo) ++level;
+  const Sizes inner = levelSizes<T>(m - level->rows);
+  const s64 block = point << level->block;
+  return {inner.spec + (point / 2 << m), 0, inner.work > block ? inner.work : block};
 }
 
+// The same with the order of the points: an index of each fourth one, or of the tiles of a large transform.
 template <class T>
 constexpr Sizes complexSizes(int m) {
   constexpr int kTiled = (kSingle<T> ? 19 : 18) + (kVariant == 0);
-  constexpr bool kSmallTiles = !kSingle<T> && kVariant > 0;
-  constexpr s64 tile = kSingle<T> ? 65536 : kSmallTiles ? 32768 : 131072;
+  constexpr bool hasSmallTiles = !kSingle<T> && kVariant > 0;
+  constexpr s64 tile = kSingle<T> ? 65536 : hasSmallTiles ? 32768 : 131072;
   if (m < kBufferless<T>) return {0, 0, 0};
   Sizes s = levelSizes<T>(m);
-  if (m < kTiled)
+  if (m < kTiled) {
     s.spec += up64((s64{1} << m) + 4);
-  else
-    s.spec += kSmallTiles ? (s64{4} << (m - 10)) + 1088 : (s64{4} << (m - 12)) + 4160,
-        s.work = s.work > tile ? s.work : tile;
+  } else {
+    s.spec += hasSmallTiles ? (s64{4} << (m - 10)) + 1088 : (s64{4} << (m - 12)) + 4160;
+    if (s.work < tile) s.work = tile;
+  }
   return s;
 }
 
+// Of a real transform: that of half as many points, and the roots for the step between the two. `init` is a
+// quarter of a sine from order 11 on.
 template <class T>
 constexpr Sizes realSizes(int order) {
-  constexpr int kTwoLevels[2][6] = {{18, 17, 19, 17, 17, 99}, {19, 19, 21, 19, 19, 99}};
-  constexpr s64 e = sizeof(T);
+  constexpr int kFewRoots[2][6] = {{18, 17, 19, 17, 17, 99},
+                                   {19, 19, 21, 19, 19, 99}};  // from these orders on
+  constexpr s64 number = sizeof(T);
   if (order <= (kSingle<T> ? 4 + (kVariant == 5) : 5 - (kVariant > 2))) return {208, 0, 0};
   const s64 n = s64{1} << order;
-  const Sizes c = complexSizes<T>(order - 1);
-  const s64 split = kVariant == 5 ? (e * n + 126) / 128 * 128
-                    : order < kTwoLevels[kSingle<T>][kVariant]
-                        ? 2 * up64(e / 2 * n)
-                        : 2 * up64(n / (kSingle<T> ? 512 : 128) + 8192);
-  return {c.spec + split + 256, order > 10 ? up64(e / 4 * n + e) + 64 : 0, c.work ? c.work + 64 : 0};
+  const Sizes points = complexSizes<T>(order - 1);
+  const s64 roots = kVariant == 5                             ? (number * n + 126) / 128 * 128
+                    : order < kFewRoots[kSingle<T>][kVariant] ? 2 * up64(number / 2 * n)
+                                                              : 2 * up64(n / (kSingle<T> ? 512 : 128) + 8192);
+  return {points.spec + roots + 256, order > 10 ? up64(number / 4 * n + number) + 64 : 0,
+          points.work ? points.work + 64 : 0};
 }
 
 constexpr bool isFftFlag(int flag) { return flag == 1 || flag == 2 || flag == 4 || flag == 8; }
@@ -95,14 +108,21 @@ constexpr ZepStatus fftSizes(int order, int flag, Sizes& s) {
   return zepStsNoErr;
 }
 
-// The same of a complex transform, whose order is known to be good
+// A complex transform with its record, in variants 0 to 3 and inside of others
+template <class T>
+constexpr Sizes complexRecordSizes(int order) {
+  const s64 bytes = s64(2 * sizeof(T)) << order;
+  const Sizes tables = complexSizes<T>(order);
+  if (tables.spec == 0) return {208, 0, 0};
+  return {tables.spec + 256, order > 10 ? up64(bytes / 8 + 4) + 64 : 0, tables.work + 64};
+}
+
+// What callers are told of it. The order is known to be good.
 template <class T>
 constexpr Sizes complexFftSizes(int order) {
   const s64 bytes = s64(2 * sizeof(T)) << order;
   if (kVariant >= 4 && order <= 10) return {2 * bytes + 2048, 0, order > 6 ? bytes + 128 : 0};
-  if (kVariant < 4 && order < kBufferless<T>) return {208, 0, 0};
-  const Sizes tables = complexSizes<T>(order);
-  const Sizes s{tables.spec + 256, order > 10 ? up64(bytes / 8 + 4) + 64 : 0, tables.work + 64};
+  const Sizes s = complexRecordSizes<T>(order);
   return kVariant < 4 ? s : Sizes{up64(s.spec) + 1280, up64(s.init), up64(s.work) + 64};
 }
 

@@ -1,0 +1,237 @@
+// Which passes a transform of 2^m points consists of, the factors that they multiply with, and the record
+// that holds these for the caller.
+#pragma once
+
+#include "core/floating_point.h"
+#include "core/math_tables.h"
+#include "simd/rows.h"
+#include "transforms/fft_passes.h"
+#include "transforms/fft_sizes.h"
+
+namespace zep::ZEP_VARIANT {
+
+// ---- Radices. Up to 2^9 points of floats they decide the last bit of the result in variants 0 to 3.
+
+struct Radices {
+  int count = 0;
+  unsigned char r[12] = {};
+  constexpr void add(int radix) { r[count++] = static_cast<unsigned char>(radix); }
+};
+
+// The largest m whose factors have room in the record, and whose points have in the work buffer
+template <class T>
+inline constexpr int kMostStored = kSingle<T> ? 17 : 15;
+template <class T>
+inline constexpr int kMostBuffered = kMostStored<T> - (kVariant == 0);
+// Larger transforms in place begin with tiles: squares of points whose rows are far apart.
+template <class T>
+inline constexpr int kTileSide = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
+
+template <class T>
+constexpr int lanesFor(int m) {
+  const int wanted = m < 6 ? 4 : m < 8 ? 8 : 16;
+  return wanted < kLanes<T> ? wanted : kLanes<T>;
+}
+
+constexpr int log2(s64 n) { return n > 1 ? 1 + log2(n / 2) : 0; }
+
+template <class T>
+constexpr Radices radicesOf(int m) {
+  Radices plan;
+  if (kSingle<T> && kVariant < 4 && m <= 9) {  // g: 16, k: 8 as in short transforms
+    constexpr const char* kExact[4][6] = {{"44", "4k", "444", "484", "4444", "4484"},
+                                          {"44", "4k", "444", "448", "488", "4448"},
+                                          {"44", "4k", "444", "448", "488", "4448"},
+                                          {"44", "4k", "kk", "g8", "g44", "g84"}};
+    for (const char* c = kExact[kVariant % 4][m - 4]; *c; ++c)
+      plan.add(*c == 'g' ? 16 : *c == 'k' ? kShortEight : *c - '0');
+    return plan;
+  }
+  const int lanes = lanesFor<T>(m), first = m == 6 && lanes == 8 ? 8 : lanes < 8 ? 4 : kSingle<T> ? 16 : 8;
+  const int tile = m > kMostBuffered<T> ? log2(kTileSide<T>) : 0;  // some passes end with its rows
+  plan.add(first);
+  for (int done = log2(first); done < m;) {
+    const int left = done < tile ? tile - done : m - done;
+    const int radix = left == 2 || left == 4 || left == 6 ? 4 : 8;
+    plan.add(radix);
+    done += log2(radix);
+  }
+  return plan;
+}
+
+template <class T>
+inline constexpr auto kRadices = [] {
+  Table<Radices, 29> all{};
+  for (int m = 4; m < 29; ++m) all.rows[m] = radicesOf<T>(m);
+  return all;
+}();
+
+// ---- Roots e^(-2 pi i t / 2^order)
+
+inline constexpr double kTwoPi = 6.283185307179586476925;
+
+template <class T>
+inline constexpr auto kQuarterSine = [] {  // of 1024 steps
+  Table<T, 257> s{};
+  for (int k = 0; k < 257; ++k) s.rows[k] = T(__builtin_sin(kTwoPi * k / 1024));
+  return s;
+}();
+
+template <class T>
+constexpr Z<T> rootOf1024(int t) {
+  const auto& s = kQuarterSine<T>.rows;
+  const int q = t % 256;
+  switch (t / 256 % 4) {
+    case 0:
+      return {s[256 - q], -s[q]};
+    case 1:
+      return {-s[q], -s[256 - q]};
+    case 2:
+      return {-s[256 - q], s[q]};
+    default:
+      return {s[q], s[256 - q]};
+  }
+}
+
+inline Z<double> rootOf(s64 t, int order) {  // from order 10 on, right to 2e-16
+  const int fine = order - 10;
+  const Z<double> coarse = rootOf1024<double>(int(t >> fine));
+  if ((t &= (s64{1} << fine) - 1) == 0) return coarse;
+  const double x = double(t) * (kTwoPi / double(s64{1} << order)), q = x * x;
+  const double cosine = 1 - q * (1. / 2 - q * (1. / 24 - q * (1. / 720)));
+  const double sine = x * (1 - q * (1. / 6 - q * (1. / 120)));
+  return turn(coarse, {cosine, -sine});
+}
+
+// ---- Factors: first the roots w of toSpectrum(), then for each pass after the first the powers w ... w^(R -
+// 1) of its columns. A pass with at least `madeFrom` columns makes most of them from a few: that is a little
+// slower, and takes a tenth of the memory.
+
+inline constexpr int kNeverMade = 1 << 30;
+inline constexpr int kFewFactors = 64;  // for records that live for one call: they are written much faster
+inline constexpr int kRun = 16;         // columns that share a pair of factors, and have a block of their own
+
+constexpr s64 factorsLength(int count, s64 columns, bool areMade) {
+  return 2 * count * (areMade ? kRun + columns / kRun : columns);
+}
+
+// factors(k, i, count) is factor i of `count` for W columns from k on.
+template <class T, int W, bool kMade>
+struct Factors {
+  const T* table;
+  ZEP_INLINE auto operator()(s64 k, int i, int count) const {
+    using P = Points<T, W>;
+    if constexpr (!kMade) {
+      return P::loadBlock(table + 2 * (k * count + W * i));
+    } else {
+      const T* const pair = table + 2 * (kRun + k / kRun) * count + 2 * i;
+      return turn(typename P::C{pair[0], pair[1]}, P::loadBlock(table + 2 * (k % kRun * count + W * i)));
+    }
+  }
+};
+
+// Writes one table: factor i of column k is root(i k step). Returns its end.
+template <class T, int W, class Root>
+constexpr T* putTable(T* to, int count, s64 columns, s64 step, bool areMade, Root root) {
+  for (s64 k = 0; k < (areMade ? kRun : columns); k += W)
+    for (int i = 1; i <= count; ++i, to += 2 * W)
+      for (int l = 0; l < W; ++l) {
+        const Z<T> z = root(i * (k + Points<T, W>::pointIn(l)) * step);
+        to[l] = z.re, to[W + l] = z.im;
+      }
+  for (s64 k = 0; areMade && k < columns; k += kRun)
+    for (int i = 1; i <= count; ++i) {
+      const Z<T> z = root(i * k * step);
+      *to++ = z.re, *to++ = z.im;
+    }
+  return to;
+}
+
+// Calls f(factors of a column, columns, step between them in 2^(m + 1)ths of the circle) for every table of a
+// transform of 2^m points.
+template <class T, class F>
+constexpr void forTables(int m, F f) {
+  const Radices& plan = kRadices<T>.rows[m];
+  f(1, s64{1} << (m - 1), 1);
+  s64 columns = sizeOf(plan.r[0]);
+  for (int i = 1; i < plan.count; ++i) {
+    const int radix = sizeOf(plan.r[i]);
+    f(radix - 1, columns, (s64{2} << m) / (radix * columns));
+    columns *= radix;
+  }
+}
+
+// How many numbers the tables have
+template <class T>
+constexpr s64 tableLength(int m, int madeFrom) {
+  s64 length = 0;
+  forTables<T>(
+      m, [&](int count, s64 columns, s64) { length += factorsLength(count, columns, columns >= madeFrom); });
+  return length;
+}
+
+// root(t) = e^(-2 pi i t / 2^(m + 1))
+template <class T, int W, class Root>
+constexpr void putTables(T* to, int m, int madeFrom, Root root) {
+  forTables<T>(m, [&](int count, s64 columns, s64 step) {
+    to = putTable<T, W>(to, count, columns, step, columns >= madeFrom, root);
+  });
+}
+
+// Up to 2^9 points the tables are constants.
+template <class T, int M>
+struct Constants {
+  alignas(64) T table[tableLength<T>(M, kNeverMade)];
+  constexpr Constants() : table() {
+    putTables<T, lanesFor<T>(M)>(table, M, kNeverMade,
+                                 [](s64 t) { return rootOf1024<T>(int(t << (9 - M))); });
+  }
+};
+template <class T, int M>
+inline constexpr Constants<T, M> kConstants;
+
+template <class T>
+const T* constantTables(int m) {
+  constexpr const T* kTables[] = {kConstants<T, 4>.table, kConstants<T, 5>.table, kConstants<T, 6>.table,
+                                  kConstants<T, 7>.table, kConstants<T, 8>.table, kConstants<T, 9>.table};
+  return kTables[m - 4];
+}
+
+// ---- The record of real transforms of 2^order samples, which have 2^(order - 1) points
+
+template <class T>
+struct alignas(64) FftRecord {
+  static constexpr int kUnfinished = -1;  // in place of the order
+
+  int kind, order, hint;
+  int needsWork;  // whether the transforms need a buffer
+  int madeFrom;   // as the tables have it
+  T forwardScale, inverseScale;
+  // The tables follow, from order 11 on.
+
+  const T* tables() const {
+    return order <= 10 ? constantTables<T>(order - 1) : reinterpret_cast<const T*>(this + 1);
+  }
+};
+
+// Leaves `kind` to the caller.
+template <class T>
+void putRecord(FftRecord<T>* record, int order, int flag, int hint, int madeFrom = kNeverMade) {
+  const double n = double(s64{1} << order);
+  const T scale = T(flag == 4 ? 1 / __builtin_sqrt(n) : 1 / n);
+  record->order = order, record->hint = hint, record->needsWork = order > kBufferless<T>;
+  record->forwardScale = flag == 1 || flag == 4 ? scale : 1;
+  record->inverseScale = flag == 2 || flag == 4 ? scale : 1;
+  record->madeFrom = kNeverMade;
+  if (order <= 10) return;
+  if (kVariant == 5 || order - 1 > kMostStored<T>)  // the last pass, which has n / 16 columns or more, too
+    madeFrom = int(smallest(madeFrom, 512, s64{1} << (order - 4)));
+  record->madeFrom = madeFrom;
+  const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
+  putTables<T, kLanes<T>>(reinterpret_cast<T*>(record + 1), order - 1, madeFrom, [=](s64 t) {
+    const Z<double> z = rootOf(t, order);
+    return Z<T>{T(z.re), T(z.im)};
+  });
+}
+
+}  // namespace zep::ZEP_VARIANT
