@@ -6,16 +6,16 @@
 
 namespace zep::ZEP_VARIANT {
 
-enum class Sums { written, added };
+enum class Results { written, added };
 
 // dst = the sums of the windows that begin at the pixels of src. All channels have the same weights.
 template <int kChannels, Fourth kFourth = Fourth::filtered, class S>
 void correlateChannels(Image<const S> src, Image<float> dst, Size size, const Weights<float>& weights,
-                       Sums sums = Sums::written) {
+                       Results results = Results::written) {
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     mapPixels<kChannels, kFourth>(dst.row(y), size.width, [&](auto at) {
       Vec<float, at.kCount> sum = weights.start;
-      if (sums == Sums::added) sum = at(dst.row(y));
+      if (results == Results::added) sum = at(dst.row(y));
       for (std::ptrdiff_t row = 0; row < weights.height; ++row)
         for (std::ptrdiff_t i = 0; i < weights.width; ++i) {
           const auto pixels = convert<float>(at(src.row(y + row) + i * kChannels));

@@ -23,12 +23,12 @@ void sortLanes(V* values, std::ptrdiff_t n) {
       }
 }
 
-enum class Window { rectangle, cross };  // a cross has the middle row and the middle column of its mask
+enum class MaskShape { rectangle, cross };  // a cross has the middle row and the middle column of its mask
 
 // dst = the medians of the windows around the pixels of src. Masks have 25 pixels at most.
 template <int kChannels, Fourth kFourth = Fourth::filtered, class T>
 void filterMedianOfChannels(Image<const T> src, Image<T> dst, Size size, Size mask,
-                            Window window = Window::rectangle) {
+                            MaskShape shape = MaskShape::rectangle) {
   const std::ptrdiff_t left = mask.width / 2, top = mask.height / 2;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     mapPixels<kChannels, kFourth>(dst.row(y), size.width, [&](auto at) {
@@ -36,7 +36,7 @@ void filterMedianOfChannels(Image<const T> src, Image<T> dst, Size size, Size ma
       int n = 0;
       for (std::ptrdiff_t j = -top; j <= top; ++j)
         for (std::ptrdiff_t i = -left; i <= left; ++i)
-          if (window == Window::rectangle || i == 0 || j == 0)
+          if (shape == MaskShape::rectangle || i == 0 || j == 0)
             pixels[n++] = reordered<Key<T>>(at(src.row(y + j) + i * kChannels));
       sortLanes(pixels, n);
       return reordered<T>(pixels[n / 2]);

@@ -15,7 +15,7 @@ void testSums() {
   Numbers numbers;
   for (const int width : {1, 3, 5, 8, 22})
     for (const Size window : {Size{1, 1}, {2, 3}, {3, 1}, {7, 2}})
-      for (const Sums sums : {Sums::written, Sums::added}) {
+      for (const Results results : {Results::written, Results::added}) {
         constexpr int kHeight = 2;
         const Guarded<S> src(int(width + window.width - 1) * kChannels, int(kHeight + window.height - 1),
                              Edge::right);
@@ -30,10 +30,10 @@ void testSums() {
         const Weights<float> weights{kernel + window.width * window.height - 1, window.width, window.height,
                                      window.width, 0};
         correlateChannels<kChannels, kFourth>(Image<const S>{src.data, src.step}, {dst.data, dst.step},
-                                              {width, kHeight}, weights, sums);
+                                              {width, kHeight}, weights, results);
         for (int y = 0; y < kHeight; ++y)
           for (int i = 0; i < dst.width; ++i) {
-            float sum = sums == Sums::added ? 7 : 0;
+            float sum = results == Results::added ? 7 : 0;
             for (int row = 0; row < window.height; ++row)
               for (int x = 0; x < window.width; ++x)
                 sum += src[y + row][i + x * kChannels] * weights.first[-(row * window.width + x)];

@@ -16,7 +16,7 @@ namespace zep::ZEP_VARIANT {
 namespace {
 
 template <int kChannels, Fourth kFourth, class T>
-void testMedians(Size mask, Window kind) {
+void testMedians(Size mask, MaskShape shape) {
   constexpr int kReach = 2, kHeight = 2;
   Numbers numbers;
   for (const int width : {1, 2, 7, 30}) {
@@ -27,14 +27,14 @@ void testMedians(Size mask, Window kind) {
     for (int y = 0; y < kHeight; ++y) std::fill_n(dst[y], dst.width, T(7));
     const T* const first = src[kReach] + kReach * kChannels;
     filterMedianOfChannels<kChannels, kFourth>(Image<const T>{first, src.step}, Image<T>{dst.data, dst.step},
-                                               {width, kHeight}, mask, kind);
+                                               {width, kHeight}, mask, shape);
     for (int y = 0; y < kHeight; ++y)
       for (int i = 0; i < dst.width; ++i) {
         std::vector<T> window;
         for (int k = 0; k < mask.width * mask.height; ++k) {
           const int right = int(k % mask.width - mask.width / 2),
                     down = int(k / mask.width - mask.height / 2);
-          if (kind == Window::rectangle || right * down == 0)
+          if (shape == MaskShape::rectangle || right * down == 0)
             window.push_back(src[y + kReach + down][i + (kReach + right) * kChannels]);
         }
         std::sort(window.begin(), window.end());
@@ -46,8 +46,8 @@ void testMedians(Size mask, Window kind) {
 template <int kChannels, Fourth kFourth, class T>
 void testMasks() {
   for (const Size mask : {Size{3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}})
-    testMedians<kChannels, kFourth, T>(mask, Window::rectangle);
-  for (const Size mask : {Size{3, 3}, {5, 5}}) testMedians<kChannels, kFourth, T>(mask, Window::cross);
+    testMedians<kChannels, kFourth, T>(mask, MaskShape::rectangle);
+  for (const Size mask : {Size{3, 3}, {5, 5}}) testMedians<kChannels, kFourth, T>(mask, MaskShape::cross);
 }
 TEST(MedianOfChannels, IsTheMiddleOfEachWindow) {
   testMasks<3, Fourth::filtered, s16>();
