@@ -53,7 +53,15 @@ ZepStatus findGradients(const S* pSrc, int srcStep, const GradientImages<D>& to,
   const NoTraps environment;
   const BorderedImage<S> src({pSrc, srcStep}, roiSize, borderType, reachOf(mask), borderValue);
   const auto make = [&](auto dst, auto norm) {
-    if (dst.first) filterBy(norm, src, dst, pBuffer);
+    if (!dst.first) return;
+    if constexpr (std::is_same_v<S, float>) {
+      filterBy(norm, src, dst, pBuffer);
+    } else {
+      constexpr bool kBytes = sizeof(S) == 1;
+      using Part = std::conditional_t<kBytes, s16, float>;
+      filterGradients<std::conditional_t<kBytes, s16, s32>>(
+          src, dst, [=](auto x, auto y) { return norm(convert<Part>(x), convert<Part>(-y)); });
+    }
   };
   make(to.x, [](auto x, auto) { return x; });
   make(to.y, [](auto, auto y) { return y; });

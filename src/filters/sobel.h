@@ -88,16 +88,6 @@ V change(V a, V b, V, V d, V e) {
   return (a - e) + (inner + inner);
 }
 
-// From the last tap to the first.
-template <class V>
-V changeBackward(V a, V m, V b) {
-  return change(b, m, a);
-}
-template <class V>
-V changeBackward(V a, V b, V m, V d, V e) {
-  return change(e, d, m, b, a);
-}
-
 // What the derivatives along x and y need of a row.
 template <class V>
 struct Slope {
@@ -113,7 +103,7 @@ void filterWindows(const BorderedImage<S>& src, Image<D> dst, OfRow ofRow, OfRow
     WindowFilter<L, S, D, OfRow, OfRows>::filter(src, dst, ofRow, ofRows);
 }
 
-// norm(x, y) makes a result of both derivatives: left minus right, and below minus above. L: lanes for the
+// norm(x, y) makes a result of both derivatives: left minus right, and above minus below. L: lanes for the
 // sums.
 template <class L, class S, class D, class Norm>
 void filterGradients(const BorderedImage<S>& src, Image<D> dst, Norm norm) {
@@ -122,7 +112,7 @@ void filterGradients(const BorderedImage<S>& src, Image<D> dst, Norm norm) {
       [](auto... pixels) {
         return Slope{change(pixels...), smooth(pixels...)};
       },
-      [=](auto... rows) { return norm(smooth(rows.change...), changeBackward(rows.smoothed...)); });
+      [=](auto... rows) { return norm(smooth(rows.change...), change(rows.smoothed...)); });
 }
 
 // ---- 32f: the order of the sums depends on the variant (derivative_sums.h), and on the place in the image
@@ -275,8 +265,8 @@ struct RootOfSquares {
   }
 };
 
-template <class Norm, class D>
-void filterBy(Norm norm, const BorderedImage<u8>& src, Image<D> dst, u8*) {
+template <class Norm>
+void filterBy(Norm norm, const BorderedImage<u8>& src, Image<s16> dst, u8*) {
   filterGradients<s16>(src, dst, norm);
 }
 template <class Norm>

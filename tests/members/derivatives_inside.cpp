@@ -66,7 +66,7 @@ void testBytes(const Mask& mask, OfRow ofRow, OfRows ofRows) {
 
 TEST(DerivativesOfBytes, HaveAnyMask) {
   const auto smoothing = [](auto... taps) { return smooth(taps...); };
-  const auto backward = [](auto... taps) { return changeBackward(taps...); };
+  const auto backward = [](auto... taps) { return -change(taps...); };
   const auto sum = [](auto a, auto m, auto b) { return a + m + b; };
   const auto scharr = [](auto a, auto m, auto b) { return (a + b) * 3 + m * 10; };
   const auto curvature = [](auto a, auto m, auto b) { return a + b - (m + m); };
