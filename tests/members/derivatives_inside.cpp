@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "members/filters/derivatives.h"
 #include "members/filters/gradients.h"
 #include "support/scene.h"
 #include "variant.h"
@@ -40,28 +41,34 @@ Scene<T> anyScene(int side, Edge edge, Numbers& numbers) {
   return {{1 + numbers.below(70), 1 + numbers.below(30)}, {side, side}, border, edge, numbers};
 }
 
-// ---- 8u: the frames of the exported derivative take any step along the rows and any along the columns
-
-template <int kSide = 3, class OfRow, class OfRows>
-void testBytes(const Mask& mask, OfRow ofRow, OfRows ofRows) {
+template <int kSide, class S, class D, class Filter>
+void expectMask(const Mask& mask, Filter filter) {
   Numbers numbers;
   for (int run = 0; run < 20; ++run) {
-    const Scene<u8> scene = anyScene<u8>(kSide, Edge(run % 2), numbers);
+    const Scene<S> scene = anyScene<S>(kSide, Edge(run % 2), numbers);
     const auto [width, height] = scene.size;
-    const Guarded<s16> dst(width, height, Edge(run % 2));
-    const BorderedImage<u8> src({scene.image(), scene.step()}, scene.size, scene.border,
-                                reachOf({kSide, kSide}), scene.value);
-    const Image<s16> results{dst.data, dst.step};
-    if constexpr (kSide == 3)
-      filterNeighbours<s16>(src, results, ofRow,
-                            [=](auto above, auto here, auto below) { return ofRows(above, here, below); });
-    else
-      WindowFilter<s16, u8, s16, OfRow, OfRows>::filter(src, results, ofRow, ofRows);
+    const Guarded<D> dst(width, height, Edge(run % 2));
+    filter(BorderedImage<S>({scene.image(), scene.step()}, scene.size, scene.border, reachOf({kSide, kSide}),
+                            scene.value),
+           Image<D>{dst.data, dst.step});
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < width; ++x)
         ASSERT_EQ(dst[y][x], sumUnder(mask, scene, x, y))
             << x << ' ' << y << " of " << width << ", border " << scene.border;
   }
+}
+
+// ---- The frames of the exported derivative take any step along the rows and any along the columns
+
+template <int kSide = 3, class S = u8, class D = s16, class OfRow, class OfRows>
+void testMask(const Mask& mask, OfRow ofRow, OfRows ofRows) {
+  expectMask<kSide, S, D>(mask, [=](const BorderedImage<S>& src, Image<D> dst) {
+    if constexpr (kSide == 3)
+      filterNeighbours<D>(src, dst, ofRow,
+                          [=](auto above, auto here, auto below) { return ofRows(above, here, below); });
+    else
+      WindowFilter<D, S, D, OfRow, OfRows>::filter(src, dst, ofRow, ofRows);
+  });
 }
 
 TEST(DerivativesOfBytes, HaveAnyMask) {
@@ -74,26 +81,63 @@ TEST(DerivativesOfBytes, HaveAnyMask) {
 
   const std::vector<int> smooth3 = {1, 2, 1}, smooth5 = {1, 4, 6, 4, 1}, change3 = {-1, 0, 1},
                          change5 = {-1, -2, 0, 2, 1}, curvature3 = {1, -2, 1}, curvature5 = {1, 0, -2, 0, 1};
-  testBytes(productOf(smooth3, change3), smoothing, backward);
-  testBytes<5>(productOf(smooth5, change5), smoothing, backward);
-  testBytes(productOf(change3, smooth3), backward, smoothing);
-  testBytes<5>(productOf(change5, smooth5), backward, smoothing);
-  testBytes(productOf(change3, {3, 10, 3}), backward, scharr);
-  testBytes(productOf({3, 10, 3}, change3), scharr, backward);
-  testBytes(
+  testMask(productOf(smooth3, change3), smoothing, backward);
+  testMask<5>(productOf(smooth5, change5), smoothing, backward);
+  testMask(productOf(change3, smooth3), backward, smoothing);
+  testMask<5>(productOf(change5, smooth5), backward, smoothing);
+  testMask(productOf(change3, {3, 10, 3}), backward, scharr);
+  testMask(productOf({3, 10, 3}, change3), scharr, backward);
+  testMask(
       productOf({1, 0, -1}, {1, 1, 1}), [](auto... taps) { return change(taps...); }, sum);
-  testBytes(productOf({1, 1, 1}, change3), sum, backward);
-  testBytes(productOf(curvature3, smooth3), curvature, smoothing);
-  testBytes<5>(productOf(curvature5, smooth5), wideCurvature, smoothing);
-  testBytes(productOf(smooth3, curvature3), smoothing, curvature);
-  testBytes<5>(productOf(smooth5, curvature5), smoothing, wideCurvature);
+  testMask(productOf({1, 1, 1}, change3), sum, backward);
+  testMask(productOf(curvature3, smooth3), curvature, smoothing);
+  testMask<5>(productOf(curvature5, smooth5), wideCurvature, smoothing);
+  testMask(productOf(smooth3, curvature3), smoothing, curvature);
+  testMask<5>(productOf(smooth5, curvature5), smoothing, wideCurvature);
+}
 
-  // From corner to corner.
+template <class S, class D>
+void testCorners() {
   const auto corners = [](auto left, auto here, auto right) { return std::array{left, here, right}; };
-  testBytes({{-1, 0, 0}, {0, 1, 0}, {0, 0, 0}}, corners,
-            [](auto above, auto here, auto) { return here[1] - above[0]; });
-  testBytes({{0, 0, -1}, {0, 1, 0}, {0, 0, 0}}, corners,
-            [](auto above, auto here, auto) { return here[1] - above[2]; });
+  testMask<3, S, D>({{-1, 0, 0}, {0, 1, 0}, {0, 0, 0}}, corners,
+                    [](auto above, auto here, auto) { return here[1] - above[0]; });
+  testMask<3, S, D>({{0, 0, -1}, {0, 1, 0}, {0, 0, 0}}, corners,
+                    [](auto above, auto here, auto) { return here[1] - above[2]; });
+}
+TEST(Derivatives, GoFromCornerToCorner) {
+  testCorners<u8, s16>();
+  testCorners<float, float>();
+}
+
+// ---- 32f
+
+template <class Steps>
+void testFloats(const Mask& mask) {
+  constexpr int kSide = Steps::kTaps;
+  expectMask<kSide, float, float>(mask, [](const BorderedImage<float>& src, Image<float> dst) {
+    const Guarded<float> buffer(kSide * (int(src.size.width) + kSide - 1), 1, Edge::right);
+    filterDerivative<Steps>(src, dst, Workspace(buffer.data));
+  });
+}
+
+TEST(DerivativesOfFloats, HaveTheirMasks) {
+  testFloats<PrewittX>(productOf({1, 0, -1}, {1, 1, 1}));
+  testFloats<PrewittY>(productOf({1, 1, 1}, {-1, 0, 1}));
+  testFloats<SecondX<3>>(productOf({1, -2, 1}, {1, 2, 1}));
+  testFloats<SecondX<5>>(productOf({1, 0, -2, 0, 1}, {1, 4, 6, 4, 1}));
+  testFloats<SecondY<3>>(productOf({1, 2, 1}, {1, -2, 1}));
+  testFloats<SecondY<5>>(productOf({1, 4, 6, 4, 1}, {1, 0, -2, 0, 1}));
+}
+
+TEST(DerivativesOfFloats, AddInOneOrderInsideAndInAnotherAtTheBorder) {
+  float image[5][5] = {{0, 0x1p24f, 0.5f, 1}, {}, {}, {0, 0x1p24f, 0.5f, 1}}, results[5][5], buffer[30];
+  const BorderedImage<float> src({image[0], 20}, {5, 5}, zepConstant, {1, 1, 1, 1}, 0);
+  filterDerivative<SecondX<3>>(src, {results[0], 20}, Workspace(buffer));
+  EXPECT_EQ(results[0][2], 0x1p25f);
+  EXPECT_EQ(results[3][2], kVariant == 0 ? 0x1p25f : 0x1p25f - 2);
+  filterDerivative<SecondX<3>>(src, {image[0], 20}, Workspace(buffer));
+  EXPECT_EQ(image[0][2], 0x1p25f);
+  EXPECT_EQ(image[3][2], kVariant == 0 ? 0x1p25f : 0x1p25f - 2);
 }
 
 // ---- Gradients
