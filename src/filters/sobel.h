@@ -1,0 +1,287 @@
+// Gradients of 8u, 16u and 32f images: what is made of both derivatives of a pixel, in one passage.
+#pragma once
+
+#include "filters/derivative_sums.h"
+#include "filters/neighbours.h"
+
+namespace zep::ZEP_VARIANT {
+
+// ---- 8u and 16u: the sums are exact in any order
+
+// filterNeighbours() for windows of 5 x 5 pixels: ofRow gets five pixels of a row, ofRows five such rows.
+template <class L, class S, class D, class OfRow, class OfRows>
+class WindowFilter {
+ public:
+  static void filter(const BorderedImage<S>& src, Image<D> dst, OfRow ofRow, OfRows ofRows) {
+    const WindowFilter filter{src, ofRow, ofRows};
+    for (std::ptrdiff_t y = 0; y < src.size.height; y += kRows)
+      filter.filterRows(y, smallest(kRows, src.size.height - y), dst.from(0, y));
+  }
+
+  const BorderedImage<S>& src;
+  const OfRow ofRow;
+  const OfRows ofRows;
+
+ private:
+  static constexpr int N = kSideBySide<L, S>, kRows = 16;
+
+  // One column of vectors after the other. Where windows need a border, they are copied with it.
+  void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<D> dst) const {
+    const std::ptrdiff_t width = src.size.width;
+    const S* rows[kRows + 4];  // null: a row of a constant border
+    bool hasConstantRows = false;
+    for (std::ptrdiff_t i = 0; i < height + 4; ++i) {
+      const std::ptrdiff_t place = src.rows(y + i - 2);
+      rows[i] = place == kNoPixel ? nullptr : src.image.row(place);
+      hasConstantRows |= !rows[i];
+    }
+    S copies[kRows + 4][N + 4];
+    const S* windows[kRows + 4];
+    const auto filterFrom = [&](std::ptrdiff_t x, auto at) {
+      const std::ptrdiff_t n = smallest(N, width);
+      const bool isInside = src.columns.has(x - 2) && src.columns.has(x + n + 1) && n == N;
+      if (isInside && !hasConstantRows) return filterColumn(at, rows, x - 2, height, dst.from(x, 0));
+      for (std::ptrdiff_t i = 0; i < height + 4; ++i) {
+        windows[i] = isInside && rows[i] ? rows[i] + x - 2 : copies[i];
+        if (windows[i] == copies[i]) src.copyRow(copies[i], x - 2, y + i - 2, n + 4);
+      }
+      filterColumn(at, windows, 0, height, dst.from(x, 0));
+    };
+    if (width < N) return filterFrom(0, Rest<N>{0, int(width)});
+    for (std::ptrdiff_t x = 0; x < width - N; x += N) filterFrom(x, Whole<N>{});
+    filterFrom(width - N, Whole<N>{});
+  }
+
+  template <class At>
+  [[gnu::flatten]] void filterColumn(At at, const S* const* windows, std::ptrdiff_t x, std::ptrdiff_t height,
+                                     Image<D> dst) const {
+    const auto read = [&](std::ptrdiff_t i) {
+      return ofTaps<5>(ofRow, [p = windows[i] + x](std::ptrdiff_t k) { return convert<L>(load<N>(p + k)); });
+    };
+    auto first = read(0), second = read(1), third = read(2), fourth = read(3);
+    for (std::ptrdiff_t y = 0; y < height; ++y) {
+      const auto fifth = read(y + 4);
+      at.put(dst.row(y), ofRows(first, second, third, fourth, fifth));
+      first = second;
+      second = third;
+      third = fourth;
+      fourth = fifth;
+    }
+  }
+};
+
+template <class V>
+V smooth(V a, V m, V b) {
+  return (a + m) + (m + b);
+}
+template <class V>
+V smooth(V a, V b, V m, V d, V e) {
+  return ((b + m + d) << 2) + (a + e) + (m + m);
+}
+template <class V>
+V change(V a, V, V b) {
+  return a - b;
+}
+template <class V>
+V change(V a, V b, V, V d, V e) {
+  const V inner = b - d;
+  return (a - e) + (inner + inner);
+}
+
+// What the derivatives along x and y need of a row.
+template <class V>
+struct Slope {
+  V change, smoothed;
+};
+
+template <class L, class S, class D, class OfRow, class OfRows>
+void filterWindows(const BorderedImage<S>& src, Image<D> dst, OfRow ofRow, OfRows ofRows) {
+  if (src.reach.left == 1)
+    filterNeighbours<L>(src, dst, ofRow,
+                        [=](auto above, auto here, auto below) { return ofRows(above, here, below); });
+  else
+    WindowFilter<L, S, D, OfRow, OfRows>::filter(src, dst, ofRow, ofRows);
+}
+
+// norm(x, y) makes a result of both derivatives: left minus right, and above minus below. L: lanes for the
+// sums.
+template <class L, class S, class D, class Norm>
+void filterGradients(const BorderedImage<S>& src, Image<D> dst, Norm norm) {
+  filterWindows<L>(
+      src, dst,
+      [](auto... pixels) {
+        return Slope{change(pixels...), smooth(pixels...)};
+      },
+      [=](auto... rows) { return norm(smooth(rows.change...), change(rows.smoothed...)); });
+}
+
+// ---- 32f: the order of the sums depends on the variant (derivative_sums.h), and on the place in the image
+
+template <int K, class Norm>
+class FloatGradients {
+ public:
+  FloatGradients(const BorderedImage<float>& src, Workspace work, Norm norm)
+      : src(src),
+        norm(norm),
+        width(src.size.width),
+        constantRow(takeRow(work)),
+        smoothed(takeRow(work)),
+        changes(takeRow(work)) {
+    repeatPixel(constantRow - kReach, width + 2 * kReach, &src.value);
+  }
+
+  void filter(Image<float> dst) const {
+    const std::ptrdiff_t height = src.size.height;
+    const Reach border = borderOf(src);
+    const bool isSmall = smallest(width, height) < (K == 3 ? 4 : 8);
+    for (std::ptrdiff_t y = 0; y < height; ++y) {
+      const bool isWhole = isSmall || y < border.top || y >= height - border.bottom;
+      filterRow(y, isWhole ? 0 : border.left, isWhole ? width : width - border.right, dst.row(y));
+    }
+  }
+
+ private:
+  using enum SumOrder;
+  static constexpr std::ptrdiff_t kReach = K / 2;
+  static constexpr int N = kLanes<float>;
+
+  // Along y, which comes first, and along x.
+  static constexpr SumOrder kSmoothY = kVariant < 2 ? classic : kVariant == 2 || K == 5 ? usual : pairs;
+  static constexpr SumOrder kSmoothX = kVariant < 2 ? small : kSmoothY;
+  static constexpr SumOrder kChangeY = kVariant < 2 ? trail : usual;
+  static constexpr SumOrder kChangeX = kVariant < 2 ? lead : usual;
+
+  struct Rows {
+    const float* row[K];
+  };
+
+  float* takeRow(Workspace& work) const { return work.take<float>(width + 2 * kReach) + kReach; }
+
+  // Calls f for n elements, some of them twice.
+  template <class F>
+  static void eachVector(std::ptrdiff_t n, F f) {
+    if (n < N) return f(Rest<N>{0, int(n)});
+    for (std::ptrdiff_t i = 0; i < n - N; i += N) f(Whole<N>{i});
+    f(Whole<N>{n - N});
+  }
+
+  // The pixels before `left` and from `right` on need a border at their side, and are apart.
+  [[gnu::flatten]] void filterRow(std::ptrdiff_t y, std::ptrdiff_t left, std::ptrdiff_t right,
+                                  float* to) const {
+    Rows rows;
+    for (std::ptrdiff_t i = 0; i < K; ++i) {
+      const std::ptrdiff_t place = src.rows(y + i - kReach);
+      rows.row[i] = place == kNoPixel ? constantRow : src.image.row(place);
+    }
+    const auto [border, first, end] = src.columns;
+    eachVector(end - first, [=, first = first, smoothed = smoothed, changes = changes](auto at) {
+      const auto pixels = [=](std::ptrdiff_t i) { return at(rows.row[i] + first); };
+      at.put(smoothed + first, ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels));
+      at.put(changes + first, ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels));
+    });
+    for (std::ptrdiff_t x = -kReach; x < first; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
+    for (std::ptrdiff_t x = end; x < width + kReach; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
+
+    // In variants 4 and 5 most of the middle smooths in another order.
+    constexpr std::ptrdiff_t kBlock = kVariant >= 5 ? 16 : 8;
+    const std::ptrdiff_t split = kVariant >= 4 && K == 3 ? kBlock * ((right - left) / kBlock - 1) : 0;
+    if (split > 0) {
+      makeResults<kSmoothX>(0, left ? N : 0, to);
+      makeResults<kSmoothX>(left + split, width, to);
+      makeResults<SumOrder::split>(left, left + split, to);
+    } else {
+      makeResults<kSmoothX>(0, width, to);
+    }
+    if constexpr (kVariant < 2) {  // the first columns of each part have orders of their own
+      constexpr std::ptrdiff_t kColumns = 2 - kVariant;
+      for (const std::ptrdiff_t start : {std::ptrdiff_t(0), left, right}) {
+        if (start == width) continue;
+        for (std::ptrdiff_t x = start - kReach; x < start - kReach + kColumns; ++x)
+          addColumn<K == 3 ? SumOrder::split : kSmoothY, lead>(rows, x);
+        makeResults<kSmoothX>(start, smallest(start + kColumns, width), to);
+      }
+    }
+  }
+
+  // The sums of one column, which may be one of the border.
+  template <SumOrder kSmooth, SumOrder kChange>
+  void addColumn(const Rows& rows, std::ptrdiff_t x) const {
+    const std::ptrdiff_t place = src.columns(x);
+    const auto pixels = [&](std::ptrdiff_t i) {
+      float pixel;  // neither the image nor the buffer may be aligned
+      __builtin_memcpy(&pixel, place == kNoPixel ? &src.value : rows.row[i] + place, sizeof(pixel));
+      return pixel;
+    };
+    const float sums[] = {ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels),
+                          ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels)};
+    __builtin_memcpy(smoothed + x, &sums[0], sizeof(float));
+    __builtin_memcpy(changes + x, &sums[1], sizeof(float));
+  }
+
+  template <SumOrder kSmooth>
+  void makeResults(std::ptrdiff_t x, std::ptrdiff_t end, float* to) const {
+    if (x >= end) return;
+    eachVector(
+        end - x, [=, norm = norm, smoothed = smoothed + x - kReach, changes = changes + x - kReach](auto at) {
+          const auto taps = [=](const float* sums) { return [=](std::ptrdiff_t i) { return at(sums + i); }; };
+          at.put(to + x, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
+                              ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
+        });
+  }
+
+  const BorderedImage<float>& src;
+  const Norm norm;
+  const std::ptrdiff_t width;
+  float *const constantRow, *const smoothed, *const changes;  // the last two: sums along y
+};
+
+// ---- The length of the gradient
+
+struct SumOfParts {
+  template <class V>
+  V operator()(V x, V y) const {
+    return abs(x) + abs(y);
+  }
+};
+
+struct RootOfSquares {
+  template <int N>
+  Vec<float, N> operator()(Vec<float, N> x, Vec<float, N> y) const {
+    return sqrt(multiplyAdd(x, x, y * y));
+  }
+  // Rounded to the nearest, however the thread rounds: the root may be one too small, which its square shows.
+  template <int N>
+  Vec<s16, N> operator()(Vec<s16, N> x, Vec<s16, N> y) const {
+    if constexpr (!x.kWhole) {
+      return join((*this)(lower(x), lower(y)), (*this)(upper(x), upper(y)));
+    } else {
+      const auto length = [](auto xy) {
+        const auto squares = multiplyAddPairs(xy, xy);
+        const auto root = truncate(sqrt(convert<float>(squares)));
+        return root + select(squares - root > multiplyAddPairs(as<s16>(root), as<s16>(root)), 1, 0);
+      };
+      return packBlocks<s16>(length(zipLowerOfBlocks(x, y)), length(zipUpperOfBlocks(x, y)));
+    }
+  }
+};
+
+template <class Norm>
+void filterBy(Norm norm, const BorderedImage<u8>& src, Image<s16> dst, u8*) {
+  filterGradients<s16>(src, dst, norm);
+}
+template <class Norm>
+void filterBy(Norm norm, const BorderedImage<u16>& src, Image<float> dst, u8*) {
+  filterGradients<s32>(src, dst, [=](auto x, auto y) { return norm(convert<float>(x), convert<float>(y)); });
+}
+template <class Norm>
+void filterBy(Norm norm, const BorderedImage<float>& src, Image<float> dst, u8* buffer) {
+  if (src.reach.left == 1)
+    FloatGradients<3, Norm>(src, Workspace(buffer), norm).filter(dst);
+  else
+    FloatGradients<5, Norm>(src, Workspace(buffer), norm).filter(dst);
+}
+
+inline bool isMask(ZepMaskSize mask) { return mask == zepMask3x3 || mask == zepMask5x5; }
+inline Reach reachOf(ZepMaskSize mask) { return mask == zepMask3x3 ? reachOf({3, 3}) : reachOf({5, 5}); }
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,229 @@
+// Derivatives and gradients that no export reaches, against their masks.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "members/filters/derivatives.h"
+#include "members/filters/gradients.h"
+#include "support/scene.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+namespace {
+
+using Mask = std::vector<std::vector<int>>;
+
+template <class T>
+int sumUnder(const Mask& mask, const Scene<T>& scene, int x, int y) {
+  const int side = int(mask.size());
+  int sum = 0;
+  for (int i = 0; i < side; ++i)
+    for (int j = 0; j < side; ++j) sum += mask[i][j] * int(scene.at(x + j - side / 2, y + i - side / 2));
+  return sum;
+}
+
+// The mask that a step along the rows and then one along the columns make.
+Mask productOf(const std::vector<int>& alongX, const std::vector<int>& alongY) {
+  Mask mask;
+  for (const int row : alongY) {
+    mask.emplace_back();
+    for (const int column : alongX) mask.back().push_back(row * column);
+  }
+  return mask;
+}
+
+template <class T>
+Scene<T> anyScene(int side, Edge edge, Numbers& numbers) {
+  const int kinds[] = {zepReplicate, zepMirror, zepConstant};
+  const int border = kinds[numbers.below(3)] | numbers.below(16) << 4;
+  return {{1 + numbers.below(70), 1 + numbers.below(30)}, {side, side}, border, edge, numbers};
+}
+
+template <int kSide, class S, class D, class Filter>
+void expectMask(const Mask& mask, Filter filter) {
+  Numbers numbers;
+  for (int run = 0; run < 20; ++run) {
+    const Scene<S> scene = anyScene<S>(kSide, Edge(run % 2), numbers);
+    const auto [width, height] = scene.size;
+    const Guarded<D> dst(width, height, Edge(run % 2));
+    filter(BorderedImage<S>({scene.image(), scene.step()}, scene.size, scene.border, reachOf({kSide, kSide}),
+                            scene.value),
+           Image<D>{dst.data, dst.step});
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x)
+        ASSERT_EQ(dst[y][x], sumUnder(mask, scene, x, y))
+            << x << ' ' << y << " of " << width << ", border " << scene.border;
+  }
+}
+
+// ---- The frames of the exported derivative take any step along the rows and any along the columns
+
+template <int kSide = 3, class S = u8, class D = s16, class OfRow, class OfRows>
+void testMask(const Mask& mask, OfRow ofRow, OfRows ofRows) {
+  expectMask<kSide, S, D>(mask, [=](const BorderedImage<S>& src, Image<D> dst) {
+    if constexpr (kSide == 3)
+      filterNeighbours<D>(src, dst, ofRow,
+                          [=](auto above, auto here, auto below) { return ofRows(above, here, below); });
+    else
+      WindowFilter<D, S, D, OfRow, OfRows>::filter(src, dst, ofRow, ofRows);
+  });
+}
+
+TEST(DerivativesOfBytes, HaveAnyMask) {
+  const auto smoothing = [](auto... taps) { return smooth(taps...); };
+  const auto backward = [](auto... taps) { return -change(taps...); };
+  const auto sum = [](auto a, auto m, auto b) { return a + m + b; };
+  const auto scharr = [](auto a, auto m, auto b) { return (a + b) * 3 + m * 10; };
+  const auto curvature = [](auto a, auto m, auto b) { return a + b - (m + m); };
+  const auto wideCurvature = [](auto a, auto, auto m, auto, auto e) { return a + e - (m + m); };
+
+  const std::vector<int> smooth3 = {1, 2, 1}, smooth5 = {1, 4, 6, 4, 1}, change3 = {-1, 0, 1},
+                         change5 = {-1, -2, 0, 2, 1}, curvature3 = {1, -2, 1}, curvature5 = {1, 0, -2, 0, 1};
+  testMask(productOf(smooth3, change3), smoothing, backward);
+  testMask<5>(productOf(smooth5, change5), smoothing, backward);
+  testMask(productOf(change3, smooth3), backward, smoothing);
+  testMask<5>(productOf(change5, smooth5), backward, smoothing);
+  testMask(productOf(change3, {3, 10, 3}), backward, scharr);
+  testMask(productOf({3, 10, 3}, change3), scharr, backward);
+  testMask(
+      productOf({1, 0, -1}, {1, 1, 1}), [](auto... taps) { return change(taps...); }, sum);
+  testMask(productOf({1, 1, 1}, change3), sum, backward);
+  testMask(productOf(curvature3, smooth3), curvature, smoothing);
+  testMask<5>(productOf(curvature5, smooth5), wideCurvature, smoothing);
+  testMask(productOf(smooth3, curvature3), smoothing, curvature);
+  testMask<5>(productOf(smooth5, curvature5), smoothing, wideCurvature);
+}
+
+template <class S, class D>
+void testCorners() {
+  const auto corners = [](auto left, auto here, auto right) { return std::array{left, here, right}; };
+  testMask<3, S, D>({{-1, 0, 0}, {0, 1, 0}, {0, 0, 0}}, corners,
+                    [](auto above, auto here, auto) { return here[1] - above[0]; });
+  testMask<3, S, D>({{0, 0, -1}, {0, 1, 0}, {0, 0, 0}}, corners,
+                    [](auto above, auto here, auto) { return here[1] - above[2]; });
+}
+TEST(Derivatives, GoFromCornerToCorner) {
+  testCorners<u8, s16>();
+  testCorners<float, float>();
+}
+
+// ---- 32f
+
+template <class Steps>
+void testFloats(const Mask& mask) {
+  constexpr int kSide = Steps::kTaps;
+  expectMask<kSide, float, float>(mask, [](const BorderedImage<float>& src, Image<float> dst) {
+    const Guarded<float> buffer(kSide * (int(src.size.width) + kSide - 1), 1, Edge::right);
+    filterDerivative<Steps>(src, dst, Workspace(buffer.data));
+  });
+}
+
+TEST(DerivativesOfFloats, HaveTheirMasks) {
+  testFloats<PrewittX>(productOf({1, 0, -1}, {1, 1, 1}));
+  testFloats<PrewittY>(productOf({1, 1, 1}, {-1, 0, 1}));
+  testFloats<SecondX<3>>(productOf({1, -2, 1}, {1, 2, 1}));
+  testFloats<SecondX<5>>(productOf({1, 0, -2, 0, 1}, {1, 4, 6, 4, 1}));
+  testFloats<SecondY<3>>(productOf({1, 2, 1}, {1, -2, 1}));
+  testFloats<SecondY<5>>(productOf({1, 4, 6, 4, 1}, {1, 0, -2, 0, 1}));
+}
+
+TEST(DerivativesOfFloats, AddInOneOrderInsideAndInAnotherAtTheBorder) {
+  float image[5][5] = {{0, 0x1p24f, 0.5f, 1}, {}, {}, {0, 0x1p24f, 0.5f, 1}}, results[5][5], buffer[30];
+  const BorderedImage<float> src({image[0], 20}, {5, 5}, zepConstant, {1, 1, 1, 1}, 0);
+  filterDerivative<SecondX<3>>(src, {results[0], 20}, Workspace(buffer));
+  EXPECT_EQ(results[0][2], 0x1p25f);
+  EXPECT_EQ(results[3][2], kVariant == 0 ? 0x1p25f : 0x1p25f - 2);
+  filterDerivative<SecondX<3>>(src, {image[0], 20}, Workspace(buffer));
+  EXPECT_EQ(image[0][2], 0x1p25f);
+  EXPECT_EQ(image[3][2], kVariant == 0 ? 0x1p25f : 0x1p25f - 2);
+}
+
+// ---- Gradients
+
+ZepStatus anglesOf(const float* y, const float* x, float* dst, int len) {
+  for (int i = 0; i < len; ++i) dst[i] = std::atan2(y[i], x[i]);
+  return zepStsNoErr;
+}
+
+template <class S, class D>
+void testGradients() {
+  Numbers numbers;
+  const std::vector<int> smooth[] = {{1, 2, 1}, {1, 4, 6, 4, 1}}, change[] = {{1, 0, -1}, {1, 2, 0, -2, -1}};
+  for (int run = 0; run < 30; ++run) {
+    const int side = run % 2 ? 3 : 5;
+    const Scene<S> scene = anyScene<S>(side, Edge::left, numbers);
+    const auto [width, height] = scene.size;
+    const Guarded<D> x(width, height, Edge::left), y(width, height, Edge::right),
+        length(width, height, Edge::left);
+    const Guarded<float> direction(width, height, Edge::right);
+    const GradientImages<D> images{
+        {x.data, x.step}, {y.data, y.step}, {length.data, length.step}, {direction.data, direction.step}};
+    std::vector<u8> buffer(12 * (width + 10));
+    ASSERT_EQ(findGradients(scene.image(), scene.step(), images, scene.size, 11 * side, zepNormL1,
+                            scene.border, scene.value, anglesOf, buffer.data()),
+              zepStsNoErr);
+    const Mask ofX = productOf(change[side / 4], smooth[side / 4]);
+    const Mask ofY = productOf(smooth[side / 4], change[side / 4]);
+    for (int j = 0; j < height; ++j)
+      for (int i = 0; i < width; ++i) {
+        const int dx = sumUnder(ofX, scene, i, j), dy = -sumUnder(ofY, scene, i, j);
+        ASSERT_EQ(x[j][i], dx);
+        ASSERT_EQ(y[j][i], dy);
+        ASSERT_EQ(length[j][i], std::abs(dx) + std::abs(dy));
+        ASSERT_EQ(direction[j][i], std::atan2(float(dy), float(dx))) << dx << ' ' << dy;
+      }
+  }
+}
+TEST(WholeGradients, HaveTwoPartsALengthAndADirection) {
+  testGradients<u8, s16>();
+  testGradients<u16, float>();
+  testGradients<float, float>();
+}
+
+TEST(WholeGradients, CheckOnlyWhatIsWanted) {
+  u16 image[4] = {};
+  float results[4] = {7};
+  u8 buffer[100];
+  const auto find = [&](const GradientImages<float>& to, int srcStep, ZepRoiSize size, int norm, int border) {
+    return findGradients<u16, float>(image, srcStep, to, size, 34, norm, border, 0, anglesOf, buffer);
+  };
+  const Image<float> odd{results, 6}, good{results, 8};
+  EXPECT_EQ(find({odd, {}, {}, {}}, 0, {0, 1}, 3, 2), zepStsBorderErr);
+  EXPECT_EQ(find({odd, {}, {}, {}}, 0, {0, 1}, 3, 3), zepStsStepErr);
+  EXPECT_EQ(find({odd, {}, {}, {}}, 3, {0, 1}, 3, 3), zepStsNotEvenStepErr);
+  EXPECT_EQ(find({{}, odd, {}, {}}, 4, {0, 1}, 3, 3), zepStsNotEvenStepErr);
+  EXPECT_EQ(find({{}, {}, good, odd}, 4, {0, 1}, 3, 3), zepStsBadArgErr);
+  EXPECT_EQ(find({{}, {}, {}, odd}, 4, {0, 1}, 3, 3), zepStsNotEvenStepErr);
+  EXPECT_EQ(find({good, {}, {}, {}}, 4, {0, 1}, 3, 3), zepStsSizeErr);
+  EXPECT_EQ(find({good, {}, {}, {}}, 4, {2, 1}, 3, 3), zepStsMaskSizeErr);
+  EXPECT_EQ(results[0], 7);
+}
+
+TEST(WholeGradients, HaveLengthsWithAScaleFactor) {
+  struct Case {
+    s16 x, y;
+    int scaleFactor, length;
+  };
+  for (const Case& c : {Case{-3, 4, 0, 5},
+                        {2, 3, 0, 4},
+                        {1, 0, 1, 0},
+                        {3, 0, 1, 2},
+                        {7, 0, 1, 4},
+                        {16385, 0, 15, 1},
+                        {-32768, -32768, 0, 32767},
+                        {-32768, -32768, 1, 23170},
+                        {-32768, -32768, 16, 1},
+                        {1, 1, -14, 23170},
+                        {0, 0, INT32_MIN, 0},
+                        {0, 1, INT32_MIN, 32767},
+                        {-32768, -32768, 17, 0}}) {
+    s16 length = -1;
+    EXPECT_EQ(zepsMagnitude_16s_Sfs(&c.x, &c.y, &length, 1, c.scaleFactor), zepStsNoErr);
+    EXPECT_EQ(length, c.length) << c.x << ' ' << c.y << ' ' << c.scaleFactor;
+  }
+}
+
+}  // namespace
+}  // namespace zep::ZEP_VARIANT
