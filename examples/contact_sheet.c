@@ -184,18 +184,17 @@ static const Field kFields[kRows][kColumns] = {
      {findRegions, "zepiLabelMarkers_8u_C1IR"}},
 };
 
-/* Draws a field again and again, to tell how long it takes. */
+/* Draws a field, and then again for a while, to tell how long it takes once the memory is there. */
 static void drawField(Field field, Picture from, Picture to) {
-  enum { kTimes = 20 };
-  clock_t start = clock();
-  for (int i = 0; i < kTimes; ++i) {
-    ZepStatus status = field.draw(from, to);
-    if (status) {
-      fprintf(stderr, "%s: %s\n", field.mainPart, zepGetStatusString(status));
-      exit(1);
-    }
+  ZepStatus status = field.draw(from, to);
+  if (status) {
+    fprintf(stderr, "%s: %s\n", field.mainPart, zepGetStatusString(status));
+    exit(1);
   }
-  double microseconds = 1e6 * (double)(clock() - start) / CLOCKS_PER_SEC / kTimes;
+  clock_t start = clock(), duration = 0;
+  int times = 0;
+  for (; duration < CLOCKS_PER_SEC / 50; duration = clock() - start, ++times) field.draw(from, to);
+  double microseconds = 1e6 * (double)duration / CLOCKS_PER_SEC / times;
   printf("%5.0f microseconds with %s\n", microseconds, field.mainPart);
 }
 

@@ -6,6 +6,7 @@
 #include <stdlib.h>
 #include <zep.h>
 
+#define STBI_NO_THREAD_LOCALS /* with them, a Windows program needs one more DLL */
 #define STB_IMAGE_IMPLEMENTATION
 #define STB_IMAGE_RESIZE_IMPLEMENTATION
 #define STB_IMAGE_WRITE_IMPLEMENTATION

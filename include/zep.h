@@ -211,7 +211,9 @@ ZEP_API ZepStatus zepiSqrt_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize r
 ZEP_API ZepStatus zepiXorC_16u_C1R(const uint16_t* pSrc, int srcStep, uint16_t value, uint16_t* pDst,
                                    int dstStep, ZepRoiSize roiSize);
 
-/* ---- Thresholds, comparison, bit images */
+/* ---- Thresholds, comparison, bit images
+ *
+ * Thresholds and comparisons are for floats: convert other pixels first. */
 
 /* Pixels below (zepLess) or above (zepGreater) the threshold become the threshold, or with Val the
  * value. Other comparisons are refused. */

@@ -56,7 +56,7 @@ enum {
   zepStsOverflow = 12,                 /* the size is too large for its type: no such buffer can be had */
   zepStsSizeWrn = 48,                  /* some bins of the histogram stay empty */
   zepStsEvenMedianMaskSize = 5,        /* an even side of a mask was taken one smaller */
-  zepStsEvenMedianWeight = 39,         /* an even weight was taken one larger */
+  zepStsEvenMedianWeight = 39,         /* an even weight was taken one smaller */
   zepStsAccurateModeNotSupported = 52, /* the faster way was taken */
   zepStsNonTavikCpu = 20,              /* zepInit: another maker's processor; everything works all the same */
   zepStsNotSupportedCpu = 36,          /* zepGetMaxCacheSizeB: the same */

@@ -131,6 +131,32 @@ static void countInEqualBins(ZepRoiSize size, Image<const u16> image, s64 first,
   });
 }
 
+// Bins of equal width from `first` up to `last`, far fewer than pixels. Neighbours often fall into the same
+// bin, and a counter takes a while before it counts again: so each has a table of its own. Behind the bins of
+// a table stands a counter for the pixels that are in none.
+constexpr int kTables = 4;
+static void countInFewBins(ZepRoiSize size, Image<const u16> image, float first, float last, int bins,
+                           Counter* counters, Counter* tables) {
+  constexpr int kN = 8;
+  const std::ptrdiff_t tableSize = bins + 1;
+  const float binsPerValue = float(bins) / (last - first);
+  __builtin_memset(tables, 0, kTables * tableSize * sizeof(Counter));
+  for (std::ptrdiff_t y = 0; y < size.height; ++y)
+    scanRow<kN>(size.width, [=, row = image.row(y)](auto at) {
+      const auto pixel = convert<float>(at(row));
+      const auto isInside = (pixel >= first) & (pixel < last);
+      const auto place = (pixel - first + 0.5f) * binsPerValue;  // half a value away from the next bin
+      s32 bin[kN];
+      store(bin, truncate(select(isInside, place, float(bins))));
+      if constexpr (requires { at.count; })
+        for (int i = 0; i < at.count; ++i) ++tables[bin[i]].value;
+      else
+        for (int i = 0; i < kN; ++i) ++tables[i % kTables * tableSize + bin[i]].value;
+    });
+  for (int i = 0; i < kTables; ++i)
+    for (int bin = 0; bin < bins; ++bin) counters[bin].value += tables[i * tableSize + bin].value;
+}
+
 // Counts every value that pixels can have, then adds up the bins.
 static void countInTable(ZepRoiSize size, Image<const u16> image, const Anywhere<s32>* levels, int bins,
                          Counter* counters, Counter* table) {
@@ -152,14 +178,19 @@ ZepStatus zepiHistogram_16u_C1R(const u16* pSrc, int srcStep, ZepRoiSize roiSize
   const auto* const levels = static_cast<const Anywhere<s32>*>(pSpec->levels[0]);
   const int bins = pSpec->nLevels[0] - 1;
   const s64 first = levels[0].value, last = levels[bins].value;
-  const bool isSmall = s64(roiSize.width) * roiSize.height < 1 << 16;  // the table would cost more
+  const s64 pixels = s64(roiSize.width) * roiSize.height;
+  const bool isSmall = pixels < 1 << 16;  // a table of all values would cost more
 
+  const Image<const u16> image{pSrc, srcStep};
   auto* const counters = reinterpret_cast<Counter*>(pHist);
+  auto* const buffer = reinterpret_cast<Counter*>(pBuffer);
   __builtin_memset(pHist, 0, bins * sizeof(Counter));
-  if (isSmall && pSpec->uniform && (last - first) % bins == 0)
-    countInEqualBins(roiSize, {pSrc, srcStep}, first, last, bins, counters);
+  if (!isSmall || !pSpec->uniform || (last - first) % bins != 0)
+    countInTable(roiSize, image, levels, bins, counters, buffer);
+  else if (bins < pixels / kTables && first > -(1 << 16) && first < last)
+    countInFewBins(roiSize, image, float(first), float(last), bins, counters, buffer);
   else
-    countInTable(roiSize, {pSrc, srcStep}, levels, bins, counters, reinterpret_cast<Counter*>(pBuffer));
+    countInEqualBins(roiSize, image, first, last, bins, counters);
   return zepStsNoErr;
 }
 
