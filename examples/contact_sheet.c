@@ -228,7 +228,7 @@ int main(int argc, char** argv) {
     return 1;
   }
   printf("%s is ready\n", argv[2]);
-  freePicture(picture);
-  freePicture(sheet);
+  zepFree(picture.pixels);
+  zepFree(sheet.pixels);
   return 0;
 }

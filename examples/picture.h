@@ -22,17 +22,14 @@ typedef struct {
   ZepRoiSize size;
 } Picture;
 
-/* A white one; without pixels if there is no memory. */
+/* A white one; without pixels if there is no memory. zepFree(picture.pixels) gives it back. */
 static Picture newPicture(int width, int height) {
-  Picture picture = {zepsMalloc_8u(width * height), zepsMalloc_8u(width * height), width, {width, height}};
+  uint8_t* memory = zepsMalloc_8u(2 * width * height);
+  if (!memory) return (Picture){0};
+  Picture picture = {memory, memory + width * height, width, {width, height}};
   zepiSet_8u_C1R(255, picture.pixels, picture.step, picture.size);
   zepiSet_8u_C1R(0, picture.colors, picture.step, picture.size);
   return picture;
-}
-
-static void freePicture(Picture picture) {
-  zepFree(picture.pixels);
-  zepFree(picture.colors);
 }
 
 /* A part of an image is a pointer into it, with the step of the whole. */
