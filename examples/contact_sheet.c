@@ -27,15 +27,19 @@ static ZepStatus turn(Picture from, Picture to) {
   return zepiMirror_8u_C1IR(to.pixels, to.step, to.size, zepLeftToRight);
 }
 
-/* Filters work in a buffer of yours. It serves as many calls as you like. */
+/* Filters work in a buffer of yours. Some also have a specification, which you let them write once. Both
+ * serve as many calls as you like. */
 static ZepStatus blur(Picture from, Picture to) {
-  ZepRoiSize mask = {9, 9};
-  int32_t bufferSize;
-  zepiFilterBoxBorderGetBufferSize(to.size, mask, zepType8u, 1, &bufferSize);
+  enum { kKernel = 15 };
+  int32_t specSize, bufferSize;
+  zepiFilterGaussianGetBufferSize(to.size, kKernel, zepType8u, 1, &specSize, &bufferSize);
+  ZepiFilterGaussianSpec* spec = zepMalloc(specSize);
   uint8_t* buffer = zepMalloc(bufferSize);
-  ZepStatus status = zepiFilterBoxBorder_8u_C1R(from.pixels, from.step, to.pixels, to.step, to.size, mask,
-                                                zepReplicate, NULL, buffer);
+  zepiFilterGaussianInit(to.size, kKernel, 3, zepReplicate, zepType8u, 1, spec, buffer);
+  ZepStatus status =
+      zepiFilterGaussianBorder_8u_C1R(from.pixels, from.step, to.pixels, to.step, to.size, 0, spec, buffer);
   zepFree(buffer);
+  zepFree(spec);
   return status;
 }
 
@@ -176,7 +180,7 @@ enum { kColumns = 3, kRows = 3, kSide = 512, kWords = 32, kMargin = 24 };
 
 static const Field kFields[kRows][kColumns] = {
     {{stretchContrast, "zepiMulC_8u_C1RSfs"}, {mirror, "zepiMirror_8u_C1R"}, {turn, "zepiTranspose_8u_C1R"}},
-    {{blur, "zepiFilterBoxBorder_8u_C1R"},
+    {{blur, "zepiFilterGaussianBorder_8u_C1R"},
      {removeSnow, "zepiFilterMedianBorder_8u_C1R"},
      {outline, "zepiFilterSobel_8u16s_C1R"}},
     {{findEdges, "zepiCanny_32f8u_C1R"},
