@@ -183,24 +183,11 @@ Sizes chirpSize(s64 n) {
 
 // ---- A length: its sizes, and how it is transformed
 
-// An odd number of real points is transformed as it is, an even one as half as many complex points.
+// Of points that are transformed as they are: complex ones, or an odd number of real ones
 template <class T>
-ZepStatus addTableSizes(s64 length, Sizes& s, Method& method) {
-  const bool real = length % 2;
-  const s64 points = real ? length : length / 2;
-  method = isPowerOfTwo(length) ? Method::powerOfTwo : Method::shortLength;
-  if (length <= 16) return zepStsNoErr;
-  if (method == Method::powerOfTwo) {
-    if (orderOf(length) > (kSingle<T> ? 29 : 28)) return zepStsFftOrderErr;
-    s = s + realSizes<T>(orderOf(length));
-    return zepStsNoErr;
-  }
-  if (length > kLongest<T>) return zepStsSizeErr;
-
-  s.init = up64(kPair<T> * length);
-  if (!real) s.spec += 2 * up64(kPair<T> * ((length + 3) / 4) + (kSingle<T> || kVariant == 5 ? 0 : 16));
+ZepStatus addPointSizes(s64 points, bool real, Sizes& s, Method& method) {
   Factors f;
-  if (!real && points <= 16) {
+  if (points <= 16) {
     method = Method::passes;
   } else if (factorize<T>(points, real, f)) {
     method = Method::passes, s = s + passesSize<T>(points, f, real);
@@ -213,15 +200,36 @@ ZepStatus addTableSizes(s64 length, Sizes& s, Method& method) {
   return zepStsNoErr;
 }
 
-// With an error come the sizes that were known before.
+// An odd number of real points is transformed as it is, an even one as half as many complex points.
 template <class T>
-ZepStatus dftSizes(s64 length, Sizes& sizes, Method& method) {
-  sizes = kRecordSize<T>;
-  const ZepStatus status = addTableSizes<T>(length, sizes, method);
+ZepStatus addTableSizes(s64 length, Sizes& s, Method& method) {
+  const bool real = length % 2;
+  method = isPowerOfTwo(length) ? Method::powerOfTwo : Method::shortLength;
+  if (length <= 16) return zepStsNoErr;
+  if (method == Method::powerOfTwo) {
+    if (orderOf(length) > (kSingle<T> ? 29 : 28)) return zepStsFftOrderErr;
+    s = s + realSizes<T>(orderOf(length));
+    return zepStsNoErr;
+  }
+  if (length > kLongest<T>) return zepStsSizeErr;
+  s.init = up64(kPair<T> * length);
+  if (!real) s.spec += 2 * up64(kPair<T> * ((length + 3) / 4) + (kSingle<T> || kVariant == 5 ? 0 : 16));
+  return addPointSizes<T>(real ? length : length / 2, real, s, method);
+}
+
+// The sizes of a specification whose tables are known. With an error come those that were known before.
+template <class T>
+ZepStatus finishSizes(ZepStatus status, Sizes& sizes) {
   sizes = withSlack(sizes);
   if (sizes.spec <= INT32_MAX && sizes.init <= INT32_MAX && sizes.work <= INT32_MAX) return status;
   sizes = withSlack(kRecordSize<T>);
   return zepStsSizeErr;
+}
+
+template <class T>
+ZepStatus dftSizes(s64 length, Sizes& sizes, Method& method) {
+  sizes = kRecordSize<T>;
+  return finishSizes<T>(addTableSizes<T>(length, sizes, method), sizes);
 }
 
 // What callers are told. Variants 4 and 5 look at the length before the flag, and have more records. `sizes`

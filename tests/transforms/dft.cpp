@@ -5,13 +5,14 @@
 #include <array>
 #include <cfenv>
 #include <cmath>
-#include <complex>
 #include <vector>
 
 #include "core/dispatch.h"
+#include "support/buffer.h"
 #include "support/guarded.h"
 #include "support/hash.h"
 #include "support/numbers.h"
+#include "support/spectrum.h"
 #include "zep.h"
 
 namespace {
@@ -48,22 +49,6 @@ class Dft : public testing::Test {};
 using Precisions = testing::Types<Single, Double>;
 TYPED_TEST_SUITE(Dft, Precisions);
 
-// Bytes at an odd address, or none. What stands around them shows whether anything else was written.
-class Buffer {
- public:
-  explicit Buffer(int size) : size(size), bytes(1 + size + 64, kUntouched) {}
-  ~Buffer() {
-    const auto isTouched = [](std::uint8_t byte) { return byte != kUntouched; };
-    EXPECT_FALSE(isTouched(bytes[0]) || std::any_of(bytes.end() - 64, bytes.end(), isTouched));
-  }
-  std::uint8_t* data() { return size ? &bytes[1] : nullptr; }
-
- private:
-  static constexpr std::uint8_t kUntouched = 0xA5;
-  const int size;
-  std::vector<std::uint8_t> bytes;
-};
-
 // A specification and a work buffer of exactly the sizes that were asked for
 template <class T>
 class Transform {
@@ -87,30 +72,6 @@ class Transform {
   }
   Buffer spec, work;
 };
-
-using Point = std::complex<long double>;
-
-// The spectrum of every step-th sample: that of every step * p-th one, p times, joined by the definition.
-std::vector<Point> spectrumOf(const std::vector<double>& samples, const std::vector<Point>& roots,
-                              std::size_t first = 0, std::size_t step = 1) {
-  const std::size_t all = samples.size(), n = all / step;
-  if (n == 1) return {samples[first]};
-  std::size_t p = 2;
-  while (n % p) ++p;
-  std::vector<Point> spectrum(n);
-  for (std::size_t i = 0; i < p; ++i) {
-    const std::vector<Point> part = spectrumOf(samples, roots, first + i * step, step * p);
-    for (std::size_t k = 0; k < n; ++k) spectrum[k] += part[k % (n / p)] * roots[i * k * step % all];
-  }
-  return spectrum;
-}
-
-std::vector<Point> spectrumOf(const std::vector<double>& samples) {
-  std::vector<Point> roots;
-  for (std::size_t i = 0; i < samples.size(); ++i)
-    roots.push_back(std::polar(1.0L, -2 * std::acos(-1.0L) * i / samples.size()));
-  return spectrumOf(samples, roots);
-}
 
 // Every way to transform, and every radix in every place that it can have, in one variant or another
 const int kLengths[] = {

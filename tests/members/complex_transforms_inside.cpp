@@ -1,0 +1,119 @@
+// Transforms of complex points that no export reaches.
+#include "members/transforms/complex_dft.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "support/buffer.h"
+#include "support/numbers.h"
+#include "support/spectrum.h"
+
+namespace zep::ZEP_VARIANT::dft {
+namespace {
+
+constexpr int kForward = 1, kBack = 2, kBoth = 4, kNeither = 8;  // what divides by the number of points
+
+// A transform in memory of exactly the sizes that were asked for. Both kinds have the same shape here.
+template <class T>
+struct Fft {
+  explicit Fft(int order, int flag) : sizes(sizesOf(order, flag)), spec(sizes[0]), work(sizes[2]) {
+    Buffer init(sizes[1]);
+    EXPECT_EQ(initComplexFft(&record, order, flag, 0, spec.data(), init.data()), zepStsNoErr);
+    int size = -1;
+    EXPECT_EQ(getComplexFftBufferSize(record, &size), zepStsNoErr);
+    EXPECT_TRUE(kTellsEarly<T> ? size <= sizes[2] : size == sizes[2]) << size;
+  }
+  template <bool kInverse>
+  void run(const T* src, T* dst) {
+    EXPECT_EQ(complexFft<kInverse>(src, dst, record, work.data()), zepStsNoErr);
+  }
+
+ private:
+  static std::array<int, 3> sizesOf(int order, int flag) {
+    std::array<int, 3> sizes{};
+    EXPECT_EQ(getComplexFftSize<T>(order, flag, &sizes[0], &sizes[1], &sizes[2]), zepStsNoErr);
+    return sizes;
+  }
+  const std::array<int, 3> sizes;
+  Buffer spec, work;
+  FftRecord<T>* record = nullptr;
+};
+
+template <class T>
+struct Dft {
+  Dft(int length, int flag) : sizes(sizesOf(length, flag)), spec(sizes[0]), work(sizes[2]) {
+    Buffer init(sizes[1]);
+    EXPECT_EQ(initComplexDft<T>(length, flag, spec.data(), init.data()), zepStsNoErr);
+  }
+  template <bool kInverse>
+  void run(const T* src, T* dst) {
+    EXPECT_EQ(complexDft<kInverse>(src, dst, spec.data(), work.data()), zepStsNoErr);
+  }
+
+ private:
+  static std::array<int, 3> sizesOf(int length, int flag) {
+    std::array<int, 3> sizes{};
+    EXPECT_EQ(getComplexDftSize<T>(length, flag, &sizes[0], &sizes[1], &sizes[2]), zepStsNoErr);
+    return sizes;
+  }
+  const std::array<int, 3> sizes;
+  Buffer spec, work;
+};
+
+// Against the definition, and back again; in place as elsewhere.
+template <class T, class Transform>
+void expectSpectrum(int n, int flag, Transform transform) {
+  SCOPED_TRACE(testing::Message() << n << " points of " << sizeof(T) << " bytes, flag " << flag);
+  Numbers numbers;
+  std::vector<std::complex<T>> points(n), spectrum(n), back(n);
+  for (auto& x : points) x = {T(numbers.below(2001) - 1000) / 1024, T(numbers.below(2001) - 1000) / 1024};
+  const auto run = [&]<bool kInverse>(std::bool_constant<kInverse>, const auto& src, auto& dst) {
+    transform.template run<kInverse>(reinterpret_cast<const T*>(src.data()),
+                                     reinterpret_cast<T*>(dst.data()));
+  };
+  run(std::false_type{}, points, spectrum);
+  run(std::true_type{}, spectrum, back);
+
+  const double root = std::sqrt(n), limit = kSingle<T> ? 1.5e-6 : 3e-15;
+  const double scale = flag == kForward ? 1. / n : flag == kBoth ? 1 / root : 1;
+  const std::vector<Point> expected = spectrumOf(points);
+  long double error = 0, errorBack = 0;
+  for (int i = 0; i < n; ++i) {
+    error = std::max(error, std::abs(Point(spectrum[i]) / Point(scale) - expected[i]));
+    errorBack =
+        std::max(errorBack, std::abs(Point(back[i]) / Point(flag == kNeither ? n : 1) - Point(points[i])));
+  }
+  EXPECT_LT(error, limit * root);
+  EXPECT_LT(errorBack, limit);
+
+  run(std::false_type{}, points, points);
+  EXPECT_EQ(points, spectrum);
+  run(std::true_type{}, points, points);
+  EXPECT_EQ(points, back);
+}
+
+constexpr int kFlags[] = {kForward, kBack, kBoth, kNeither};
+
+TEST(ComplexTransforms, OfPowersOfTwo) {
+  for (int order = 0; order <= 12; ++order) {
+    const int flag = kFlags[order % 4];
+    expectSpectrum<float>(1 << order, flag, Fft<float>(order, flag));
+    expectSpectrum<double>(1 << order, flag, Fft<double>(order, flag));
+  }
+}
+
+// All short ones, all kinds of factors, and a convolution of every kind
+TEST(ComplexTransforms, OfAnyLength) {
+  std::vector<int> lengths = {97,  105, 106, 128, 149 * 4, 151,  160,  189,
+                              302, 343, 512, 605, 867,     1681, 2048, 4098};
+  for (int n = 1; n <= 90; ++n) lengths.push_back(n);
+  for (const int n : lengths) {
+    const int flag = kFlags[n % 4];
+    expectSpectrum<float>(n, flag, Dft<float>(n, flag));
+    expectSpectrum<double>(n, flag, Dft<double>(n, flag));
+  }
+}
+
+}  // namespace
+}  // namespace zep::ZEP_VARIANT::dft
