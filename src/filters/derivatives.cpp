@@ -156,7 +156,7 @@ class FloatDerivative {
   void slide(std::ptrdiff_t length, Make make, Use use) const {
     const std::ptrdiff_t stride = (length + 7) / 8 * 8;
     const Image<float> ring{Workspace(work).take<float>(K * stride, 32), stride * 4};
-    const float* window[K];
+    const float* window[K] = {};
     // What the rows above the image repeat is not as they are: some variants add up rows by their place.
     const auto standsAt = [&](std::ptrdiff_t y) { return y < 0 ? y : src.rows(y); };
     slideRows(height, K, ring, window, standsAt, make, use);

@@ -108,7 +108,7 @@ ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const float* p
   const Image<const float> dx{pSrcDx, srcDxStep}, dy{pSrcDy, srcDyStep};
   const auto gradients = [=](std::ptrdiff_t y) { return Gradients{dx.row(y), dy.row(y)}; };
   const Axis rows{Border::constant, 0, height};
-  const float* window[3];
+  const float* window[3] = {};
   slideRows(
       height, 3, Image<float>{strengths + 1, 4 * framed.width}, window, rows,
       [=](std::ptrdiff_t y, float* row) {

@@ -169,7 +169,7 @@ ZepStatus houghLines(Size size, Image<const u8> image, ZepRhoTheta delta, const 
           points, range, [=](auto x, auto y) { return cellOf(x * cosine + y * sine); }, votes);
     }
   };
-  const s32* window[3];
+  const s32* window[3] = {};
   slideRows(
       grid.lastAngle + std::ptrdiff_t{1}, 3, Image<s32>{cells + 1, ring.width * 4}, window,
       [](std::ptrdiff_t angle) { return angle; }, voteAt,
