@@ -137,12 +137,12 @@ class Passes {
         });
   }
 
-  // The passes up to transforms of kTileSide points where not all have room in the work buffer. A tile is a
+  // The passes up to transforms of kSquareSide points where not all have room in the work buffer. A tile is a
   // square of rows far apart; its results belong to the tile with the reversed number, so those two go
   // together, and dst may be the source.
   template <class In>
   void firstInTiles(In in, T* dst, T* work) {
-    constexpr s64 side = kTileSide<T>, points = side * side;
+    constexpr s64 side = kSquareSide<T>, points = side * side;
     const s64 row = n / side, count = row / side;
     const auto make = [&](s64 tile, T* to) {
       first([=](s64 k, bool upper) { return in(k / side * row + tile * side + k % side, upper); }, to,

@@ -25,7 +25,7 @@ template <class T>
 inline constexpr int kMostBuffered = kMostStored<T> - (kVariant == 0);
 // Larger transforms in place begin with tiles: squares of points whose rows are far apart.
 template <class T>
-inline constexpr int kTileSide = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
+inline constexpr int kSquareSide = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
 
 template <class T>
 constexpr int lanesFor(int m) {
@@ -48,7 +48,7 @@ constexpr Radices radicesOf(int m) {
     return plan;
   }
   const int lanes = lanesFor<T>(m), first = m == 6 && lanes == 8 ? 8 : lanes < 8 ? 4 : kSingle<T> ? 16 : 8;
-  const int tile = m > kMostBuffered<T> ? log2(kTileSide<T>) : 0;  // some passes end with its rows
+  const int tile = m > kMostBuffered<T> ? log2(kSquareSide<T>) : 0;  // some passes end with its rows
   plan.add(first);
   for (int done = log2(first); done < m;) {
     const int left = done < tile ? tile - done : m - done;

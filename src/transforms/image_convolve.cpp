@@ -136,11 +136,11 @@ static void convolveInside(const ConvolutionPlan& plan, Image<const float> image
   };
   const auto [width, height] = plan.kernel;
   if (plan.way == Way::direct) {
-    const Image<float> packed = buffer.takeImage<float>(plan.kernel);
+    const Image<float> packed{buffer.take<float>(width * height, 64), width * s64(sizeof(float))};
     copyImage(plan.kernel, kernel, packed);
     return filter(image, packed.first + width * height - 1, plan.kernel, dst);
   }
-  const Image<float> sums = buffer.takeImage<float>(plan.result);
+  const Image<float> sums = buffer.takeImage<float>(plan.result);  // read and written as vectors only
   fillImage(plan.result, 0.f, dst);
   for (s64 y = 0; y < height; ++y) {
     filter(image.from(0, y), kernel.row(height - 1 - y) + width - 1, {width, 1}, sums);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "filters/filter.h"
+#include "image/transpose.h"
 #include "transforms/fft.h"
 
 namespace zep::ZEP_VARIANT {
@@ -26,11 +27,8 @@ class PlaneConvolution {
 
   void setKernel(Image<const float> image, Size size) {
     transformRows(image, size);
-    for (s64 c = 0; c < columns; c += kBlock) {
-      const s64 n = smallest(kBlock, columns - c);
-      gather(c, n, size.height, kernel + 2 * c * rows);
-      for (s64 i = c; i < c + n; ++i) transformColumn<false>(kernel + 2 * i * rows);
-    }
+    takeColumns(0, columns, size.height, kernel);
+    for (s64 c = 0; c < columns; ++c) transformColumn<false>(kernel + 2 * c * rows);
   }
 
   // The part of the result that begins at (x, y) goes to dst.
@@ -38,15 +36,15 @@ class PlaneConvolution {
     transformRows(image, size);
     for (s64 c = 0; c < columns; c += kBlock) {
       const s64 n = smallest(kBlock, columns - c);
-      gather(c, n, size.height, block);
+      takeColumns(c, n, size.height, block);
       for (s64 i = 0; i < n; ++i) {
         float* const column = block + 2 * i * rows;
         transformColumn<false>(column);
         multiplySpectra(kernel + 2 * (c + i) * rows, column, rows);
         transformColumn<true>(column);
       }
-      for (s64 r = y; r < y + part.height; ++r)
-        for (s64 i = 0; i < n; ++i) copyPair(block + 2 * (i * rows + r), row(r) + 2 * (c + i));
+      transposeImage({part.height, n}, Image<const Pair>(pairs(block, rows)).from(y, 0),
+                     pairs(plane, columns).from(c, y));
     }
     for (s64 r = y; r < y + part.height; ++r) {
       inverse(alongRows, row(r), row(r), work);
@@ -57,8 +55,12 @@ class PlaneConvolution {
  private:
   static constexpr int kBlock = 4;
 
+  using Pair = u64;  // a complex number that is moved
+
   float* row(s64 r) const { return plane + 2 * r * columns; }
-  ZEP_INLINE static void copyPair(const float* from, float* to) { __builtin_memcpy(to, from, 8); }
+  static Image<Pair> pairs(float* first, s64 width) {
+    return {reinterpret_cast<Pair*>(first), width * s64(sizeof(Pair))};
+  }
 
   void transformRows(Image<const float> image, Size size) {
     const s64 width = 2 * (columns - 1);
@@ -69,9 +71,8 @@ class PlaneConvolution {
     }
   }
   // Columns c to c + n - 1, one after the other; rows from `height` on are zero.
-  void gather(s64 c, s64 n, s64 height, float* to) const {
-    for (s64 r = 0; r < height; ++r)
-      for (s64 i = 0; i < n; ++i) copyPair(row(r) + 2 * (c + i), to + 2 * (i * rows + r));
+  void takeColumns(s64 c, s64 n, s64 height, float* to) const {
+    transposeImage({n, height}, Image<const Pair>(pairs(plane, columns)).from(c, 0), pairs(to, rows));
     for (s64 i = 0; i < n; ++i)
       __builtin_memset(to + 2 * (i * rows + height), 0, 2 * (rows - height) * sizeof(float));
   }
