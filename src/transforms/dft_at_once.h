@@ -24,8 +24,10 @@ int radixAtOnce(int length, s64 passes) {
   s64 least = passes + 4 * length + 160;  // the way to the spectrum, and waiting for what is stored
   withRadixAtOnce([&](int radix) {
     const int rows = length / radix, registers = (lanesAtOnce(rows) + kLanes<T> - 1) / kLanes<T>;
-    const s64 time = (length + 8 * radix + 2) * (2 + 3 * registers) * (kVariant < 3 ? 4 : 3) / 3;
-    if (length % radix == 0 && rows >= 3 && rows <= 15 && time < least) best = radix, least = time;
+    const s64 time = (length + 8 * radix + 2) * (2 + 3 * registers) * (kVariant < 3 ? 7 : 6) / 6;
+    const bool isPossible = length % radix == 0 && rows >= 3 && rows <= 15;
+    const bool hasRegisters = registers < 4 || radix <= 16;  // or much goes through memory after all
+    if (isPossible && hasRegisters && time < least) best = radix, least = time;
     return false;
   });
   return best;

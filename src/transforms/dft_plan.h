@@ -86,8 +86,7 @@ Plan planPasses(int n, bool real) {
 
 // ---- The specification
 
-// What stands at its start, before the tables. The offsets say where these are, in numbers from here, so that
-// it may be moved.
+// What stands at its start, before the tables. The offsets say where these are, in numbers from here.
 template <class T>
 struct DftSpec {
   int kind, length, points;  // an even length is transformed as half as many complex points
