@@ -4,6 +4,7 @@
 #pragma once
 
 #include "filters/derivative_sums.h"
+#include "filters/derivatives.h"
 #include "filters/filter.h"
 
 namespace zep::ZEP_VARIANT {
@@ -98,6 +99,61 @@ void filterDerivative(const BorderedImage<float>& src, Image<float> dst, Workspa
         else
           make.template operator()<SumOrder::usual, false>(first, end);
       });
+}
+
+// ---- First derivatives of an image with all sides in memory. In variant 5 the first and the last pixels of
+// a row are one sum there, in an order of its own; derivatives.cpp has that of the exported filter.
+
+// Of the pixels around one: at(x, y).
+struct ScharrYAtOnce {
+  static constexpr auto kFilter = zepiFilterScharrHorizBorder_32f_C1R;
+  static constexpr int kTaps = 3;
+  ZEP_INLINE static auto sum(auto at) {
+    const auto corners = (at(-1, 1) + at(1, 1)) - (at(-1, -1) + at(1, -1));
+    return multiplyAdd(at(0, 1) - at(0, -1), 10, 3 * corners);
+  }
+};
+template <int K>
+struct SobelToTheRightAtOnce {
+  static constexpr auto kFilter = zepiFilterSobelNegVertBorder_32f_C1R;
+  static constexpr int kTaps = K;
+  ZEP_INLINE static auto sum(auto at) {
+    if constexpr (K == 3) {
+      const auto row = [=](int y) { return at(1, y) - at(-1, y); };
+      return multiplyAdd(row(0), 2, row(-1) + row(1));
+    } else {
+      auto sum = at(2, -2);
+      const auto add = [&](int weight, int x, int y) { sum = multiplyAdd(at(x, y), weight, sum); };
+      add(1, 2, 2), add(-1, -2, -2), add(-1, -2, 2);
+      add(2, 1, -2), add(2, 1, 2), add(-2, -1, -2), add(-2, -1, 2);
+      add(4, 2, -1), add(4, 2, 1), add(-4, -2, -1), add(-4, -2, 1);
+      add(6, 2, 0), add(-6, -2, 0);
+      add(8, 1, -1), add(8, 1, 1), add(-8, -1, -1), add(-8, -1, 1);
+      add(12, 1, 0), add(-12, -1, 0);
+      return sum;
+    }
+  }
+};
+
+template <class Derivative>
+ZepStatus filterAmidImage(Image<const float> src, Image<float> dst, ZepRoiSize size, u8* buffer) {
+  constexpr bool kSmall = Derivative::kTaps == 3;
+  const ZepStatus status = Derivative::kFilter(src.first, int(src.step), dst.first, int(dst.step), size,
+                                               kSmall ? zepMask3x3 : zepMask5x5, zepMoreAround, 0, buffer);
+  const bool isLarge = size.width > (kSmall ? 16 : 20) && size.height > (kSmall ? 1 : 4);
+  if (status != zepStsNoErr || kVariant < 5 || !isLarge || src.first == dst.first) return status;
+  for (std::ptrdiff_t y = 0; y < size.height; ++y) {
+    const auto addUp = [=](std::ptrdiff_t first, std::ptrdiff_t n) {
+      mapRow(dst.row(y) + first, n, [=](auto at) {
+        return Derivative::sum([=](int x, int j) { return at(src.row(y + j) + first + x); });
+      });
+    };
+    const std::ptrdiff_t toLine = -(reinterpret_cast<std::uintptr_t>(dst.row(y)) / 4) % 16;
+    const std::ptrdiff_t head = smallest(size.width, toLine), tail = (size.width - head) % 8;
+    addUp(0, head);
+    addUp(size.width - tail, tail);
+  }
+  return status;
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -29,8 +29,10 @@ static float smoothedAtEnd(RowEnd end, float a, float m, float e) {
 }
 
 static float smoothedByScharrAtEnd(RowEnd end, float a, float m, float e) {
-  if (end.isInMemory || end.border != Border::replicate) return multiplyAdd(a + e, 3, 10 * m);
-  return end.isLeft ? multiplyAdd(m, 13, 3 * e) : multiplyAdd(e, 3, 13 * m);
+  if (end.border == Border::replicate && !end.isInMemory)
+    return end.isLeft ? multiplyAdd(m, 13, 3 * e) : multiplyAdd(e, 3, 13 * m);
+  if (end.border == Border::mirror && !end.isInMemory && end.isLeft) return multiplyAdd(m, 10, 6 * e);
+  return multiplyAdd(a + e, 3, 10 * m);
 }
 
 static float smoothedAtEnd(RowEnd end, float a, float b, float m, float d, float e) {
@@ -71,8 +73,11 @@ template <Derivative kDerivative>
 static float alongXAtEnd(RowEnd end, float a, float b, float m, float d, float e) {
   if constexpr (!isAlongX(kDerivative))
     return end.isLeft ? smoothedAtEnd(end, a, b, m, d, e) : smoothedAtEnd(end, e, d, m, b, a);
-  if (!end.isLeft || end.isInMemory || end.border != Border::replicate)
+  const bool hasTwins = end.border == Border::replicate || (end.border == Border::constant && end.isLast);
+  if (!end.isLeft || end.isInMemory || !hasTwins)
     return difference<kDerivative, SumOrder::usual>(a, b, m, d, e);
+  if (kDerivative == Derivative::sobelX && end.border == Border::constant)
+    return multiplyAdd(d, -2, multiplyAdd(a, 3, -e));
   const float leftMinusRight = multiplyAdd(b, 3, -multiplyAdd(d, 2, e));  // a is b
   return kDerivative == Derivative::sobelX ? leftMinusRight : -leftMinusRight;
 }
@@ -306,7 +311,7 @@ class FloatDerivative {
   }
 
   void filterSmall() const {
-    const bool endsInZeros = !isAlongX(kDerivative) && src.rows.border == Border::mirror && border.bottom;
+    const bool endsInMirror = src.rows.border == Border::mirror && border.bottom;
     slide(
         width, [&](std::ptrdiff_t y, float* to) { makeRow<SumOrder::small>(y, to); },
         [&](std::ptrdiff_t y, const float* const* rows) {
@@ -314,8 +319,14 @@ class FloatDerivative {
           mapColumnTaps(to, width, rowsFrom(0, rows), alongY<SumOrder::small>);
           if (isAlongX(kDerivative) && !isScharr(kDerivative) && width % 2)
             mapColumnTaps(to + width - 1, 1, rowsFrom(width - 1, rows), alongY<SumOrder::last>);
-          if (endsInZeros && y == height - 1)
+          if (!endsInMirror || y < height - 1) return;
+          if constexpr (!isAlongX(kDerivative))
             __builtin_memset(to, 0, width * sizeof(float));  // infinities too
+          else if constexpr (K == 5)
+            mapColumnTaps(to, width, rowsFrom(0, rows), [](auto a, auto b, auto m, auto, auto) {
+              const auto half = multiplyAdd(b, 4, a);
+              return multiplyAdd(m, 6, half) + half;
+            });
         });
   }
 

@@ -7,6 +7,7 @@
 
 #include "members/filters/derivatives.h"
 #include "members/filters/gradients.h"
+#include "support/fraction_image.h"
 #include "support/scene.h"
 #include "variant.h"
 
@@ -138,6 +139,48 @@ TEST(DerivativesOfFloats, AddInOneOrderInsideAndInAnotherAtTheBorder) {
   filterDerivative<SecondX<3>>(src, {image[0], 20}, Workspace(buffer));
   EXPECT_EQ(image[0][2], 0x1p25f);
   EXPECT_EQ(image[3][2], kVariant == 0 ? 0x1p25f : 0x1p25f - 2);
+}
+
+TEST(FirstDerivativesOfFloats, AddInTheOrderOfTheVariant) {
+  struct Case {
+    decltype(&zepiFilterSobelVertBorder_32f_C1R) filter;
+    int mask, width, border;
+    u32 hashes[4];  // variant 0, 1 to 3, 4, 5
+  };
+  const auto leftMinusRight = zepiFilterSobelVertBorder_32f_C1R;
+  const auto rightMinusLeft = zepiFilterSobelNegVertBorder_32f_C1R;
+  const auto scharrX = zepiFilterScharrVertBorder_32f_C1R, scharrY = zepiFilterScharrHorizBorder_32f_C1R;
+  const int column = kVariant < 2 ? kVariant : kVariant < 4 ? 1 : kVariant - 2;
+  u8 buffer[10000];
+  for (const Case& c : {
+           Case{leftMinusRight, 33, 45, 3, {0x39FC7180, 0x28B61249, 0x48D3EE25, 0x48D3EE25}},
+           {leftMinusRight, 55, 45, 1, {0xB0B44082, 0xAE37BB2D, 0xDC5616A7, 0xDC5616A7}},
+           {leftMinusRight, 55, 45, 3, {0xFDFC9503, 0x770E96A8, 0x95C3EE7F, 0x95C3EE7F}},
+           {leftMinusRight, 55, 45, 6, {0x7BFC21D3, 0x554415C4, 0x16A1E7FD, 0x16A1E7FD}},
+           {leftMinusRight, 55, 9, 3, {0xBFD2DC4C, 0x0656DDCC, 0x05ADCE6B, 0x05ADCE6B}},
+           {rightMinusLeft, 55, 45, 3, {0x7DFC9503, 0xF70E96A8, 0x15C3EE7F, 0xE241E924}},
+           {rightMinusLeft, 55, 45, 6, {0xFBFC21D3, 0xD54415C4, 0x9E35FDCF, 0x5F36C2F9}},
+           {scharrX, 33, 45, 3, {0x60A9787E, 0x35C05A4F, 0x0963CE47, 0x0963CE47}},
+           {scharrY, 33, 45, 1, {0xDE5B3882, 0xBA67C62C, 0xC9BA409F, 0xC9BA409F}},
+           {scharrY, 33, 45, 3, {0xDC467985, 0xBCBB9F13, 0x0E6B7B4E, 0x0E6B7B4E}},
+       }) {
+    FractionImage image;
+    c.filter(image.src(), image.kStep, image.results, image.kStep, {c.width, 7}, c.mask, c.border, 0.7f,
+             buffer);
+    EXPECT_EQ(image.hash(image.results, c.width, 7), c.hashes[column]) << c.mask << ", border " << c.border;
+  }
+
+  const auto hashAmidImage = [&]<class Derivative>(Derivative) {
+    FractionImage image;
+    filterAmidImage<Derivative>({image.src(), image.kStep}, {image.results, image.kStep}, {45, 7}, buffer);
+    return image.hash(image.results, 45, 7);
+  };
+  const u32 toTheRight3[] = {0x7C206A11, 0x4911EA1C, 0x4911EA1C, 0x55714DE6};
+  const u32 toTheRight5[] = {0x36F03197, 0xB777A67D, 0x231FD649, 0xC3F658FE};
+  const u32 ofScharrY[] = {0x079B35F7, 0x9C33083C, 0xB4D750C9, 0x039AE52C};
+  EXPECT_EQ(hashAmidImage(SobelToTheRightAtOnce<3>()), toTheRight3[column]);
+  EXPECT_EQ(hashAmidImage(SobelToTheRightAtOnce<5>()), toTheRight5[column]);
+  EXPECT_EQ(hashAmidImage(ScharrYAtOnce()), ofScharrY[column]);
 }
 
 // ---- Gradients
