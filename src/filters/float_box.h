@@ -62,7 +62,7 @@ ZEP_INLINE V sumWindow(At at, const float* pixels, V running, const Stations<flo
 // ---- Running sums
 
 // A row of pixels from its first window on.
-struct FloatRow {
+struct RowOfFloats {
   const float* first;
   std::ptrdiff_t width;  // the number of windows
   int window;
@@ -82,7 +82,7 @@ ZEP_INLINE auto addEight(At at, const float* p) {
 
 // The running sum that a row begins with: of all pixels of a window but the last `kRest` ones.
 template <int kRest, bool kIsLast>
-ZEP_INLINE Vec<float, 4> beginByFours(const FloatRow& row) {
+ZEP_INLINE Vec<float, 4> beginByFours(const RowOfFloats& row) {
   const Whole<4> at{0};
   constexpr bool kAddsOneMore = kRest == 1 && kIsLast;
   const float* const end = row.first + row.window - (kAddsOneMore ? 5 : kRest);
@@ -95,7 +95,7 @@ ZEP_INLINE Vec<float, 4> beginByFours(const FloatRow& row) {
 }
 
 template <int kRest>
-ZEP_INLINE Vec<float, 8> beginByEights(const FloatRow& row) {
+ZEP_INLINE Vec<float, 8> beginByEights(const RowOfFloats& row) {
   const Whole<8> at{0};
   const float *p = row.first, *const end = p + row.window - 8 - kRest;
   Vec<float, 8> sum = 0;
@@ -158,7 +158,7 @@ class SumsOfRow {
  public:
   static constexpr int N = kMethod.step ? kMethod.step : kFloats;
 
-  SumsOfRow(const FloatRow& row, const Stations<float>& to)
+  SumsOfRow(const RowOfFloats& row, const Stations<float>& to)
       : row(row), to(to), next(row.first), whole(row.width / N * N) {
     constexpr int kRest = kMethod.width;
     if constexpr (kMethod.step == 4) {
@@ -221,7 +221,7 @@ class SumsOfRow {
     sumWindow<kMethod, kPlace, kRole>(at, next, sum, to);
   }
 
-  const FloatRow row;
+  const RowOfFloats row;
   const Stations<float> to;
   const float* next;  // the first pixel that orders can name
   const std::ptrdiff_t whole;
@@ -236,14 +236,14 @@ inline std::ptrdiff_t leadOf(const float* first, std::ptrdiff_t n) {
 }
 
 // All but the last pixel of the first window.
-inline float beginSingly(const FloatRow& row) {
+inline float beginSingly(const RowOfFloats& row) {
   return addFloats(Single{0}(row.first), row.first + 1, row.window - 2,
                    leadOf(row.first + 1, row.window - 2));
 }
 
 // Each sum from the one before.
 template <Role kRole>
-void sumSingly(const FloatRow& row, float begin, const Stations<float>& to) {
+void sumSingly(const RowOfFloats& row, float begin, const Stations<float>& to) {
   float sum = begin;
   for (std::ptrdiff_t x = 0; x < row.width; ++x) {
     const Single at{x};
@@ -256,7 +256,7 @@ void sumSingly(const FloatRow& row, float begin, const Stations<float>& to) {
 // ---- Pieces
 
 // Windows of one row, in place: each row is copied first, and has an order of its own for its first sum.
-inline float beginInPlace(const FloatRow& row, const float* place) {
+inline float beginInPlace(const RowOfFloats& row, const float* place) {
   const auto pixels = [first = row.first](std::ptrdiff_t i) { return Single{i}(first); };
   const std::ptrdiff_t end = row.window - 1, n = end - 1;
   float sum = pixels(0);
@@ -284,7 +284,7 @@ inline void sumSingleRows(const Piece<float, float>& piece, int window, bool isI
   for (std::ptrdiff_t y = 0; y < piece.size.height; ++y) {
     const float* const first = piece.src.row(y);
     if (copy) copyPixels(first, copy, columns);
-    const FloatRow row{copy ? copy : first, piece.size.width, window};
+    const RowOfFloats row{copy ? copy : first, piece.size.width, window};
     const float begin = isInPlace ? beginInPlace(row, first) : beginSingly(row);
     sumSingly<Role::only>(row, begin, {{}, {}, {}, {}, piece.dst.row(y), 1.0f / float(window)});
   }
@@ -299,7 +299,7 @@ void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
       piece.replacesSource ? work.takeImage<float>({size.width, rowsToKeep}) : piece.dst;
   const float factor = kMethod == Method{0, 5} && kVariant >= 3 ? 0.2f / float(mask.height) : factorOf(mask);
   const auto rowAt = [=](std::ptrdiff_t y) {
-    return FloatRow{piece.src.row(y), size.width, int(mask.width)};
+    return RowOfFloats{piece.src.row(y), size.width, int(mask.width)};
   };
 
   const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to) {

@@ -10,7 +10,7 @@ using FloatImage = Image<const float>;
 
 // The sum of the pixels, and of their squared distances from a centre.
 template <class Lanes>
-struct SumAndSquares {
+struct SumAndDistances {
   using V = Lanes;
   float centre = 0;
   V value = 0, squares = 0;
@@ -35,7 +35,7 @@ struct SumAndSquares {
 
 // ---- Variants 0 to 3: sums in four lanes of floats, which are emptied into doubles now and then
 
-using FourSums = SumAndSquares<Vec<float, 4>>;
+using FourSums = SumAndDistances<Vec<float, 4>>;
 
 static void empty(FourSums& sums, RoundedSums& total) {
   total.values += sum(sums.value);
@@ -111,7 +111,7 @@ static RoundedSums sumsInEightLanes(Size size, FloatImage image, float centre = 
   };
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     FloatRow row{image.row(y), size.width};
-    SumAndSquares<Vec<float, 8>> sums{centre};
+    SumAndDistances<Vec<float, 8>> sums{centre};
     while (take<2>(row, sums))
       ;
     take<1>(row, sums);
