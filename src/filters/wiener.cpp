@@ -3,6 +3,7 @@
 // The sums under the mask go from row to row: the row that leaves the mask is subtracted, the one that enters
 // is added. In floats that rounds, and errors run down the image; callers rely on the last bits, so the order
 // of every addition is fixed.
+#include "core/floating_point.h"
 #include "filters/filter.h"
 #include "primitives/convert.h"
 #include "primitives/sizes.h"
@@ -226,6 +227,7 @@ static ZepStatus filterWiener(const T* src, int srcStep, T* dst, int dstStep, Ze
   if (srcStep <= 0 || dstStep <= 0) return zepStsStepErr;
   if (!(*noise >= 0 && *noise < 1)) return zepStsNoiseRangeErr;  // nor a NaN
 
+  const NoTraps environment;  // lanes beyond the end of a row may divide by 0
   const Image<const T> image{src, srcStep};
   const Image<T> results{dst, dstStep};
   const Image<const T> windows = image.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "core/floating_point.h"
 #include "support/pictures.h"
 #include "support/scene.h"
 #include "zep.h"
@@ -126,6 +127,23 @@ TEST(Wiener, KeepsEdgesUnderLargeMasks) {
   float noise = 1e-4f;
   EXPECT_EQ(source.run(result, noise), zepStsNoErr);
   for (int x = 0; x < 20; ++x) EXPECT_NEAR(result.get(x, 2), source.pixels[101][x + 99], 2);
+}
+
+// Short rows leave lanes without a pixel, which must not divide for a caller whom that would stop.
+TEST(Wiener, NeverTraps) {
+  Surrounded<uint8_t> source{{19, 3}, {3, 3}, {1, 1}};
+  source.draw([](int x, int y) { return uint8_t(x * y * 7); });
+  Picture<uint8_t> result(19, 3), expected(19, 3);
+  float noise = 0.01f;
+  EXPECT_EQ(source.run(expected, noise), zepStsNoErr);
+  constexpr std::uint32_t kStopsAtDivisionByZero = zep::kDefaultMxcsr & ~0x200;
+  zep::loadMxcsr(kStopsAtDivisionByZero);
+  const ZepStatus status = source.run(result, noise);
+  const std::uint32_t after = zep::getMxcsr();
+  zep::loadMxcsr(zep::kDefaultMxcsr);
+  EXPECT_EQ(status, zepStsNoErr);
+  EXPECT_EQ(after & zep::kMxcsrControl, kStopsAtDivisionByZero);
+  EXPECT_EQ(result, expected);
 }
 
 TEST(Wiener, ChecksItsArguments) {
