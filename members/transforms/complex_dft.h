@@ -9,7 +9,7 @@
 
 #include "core/floating_point.h"
 #include "members/transforms/complex_fft.h"
-#include "transforms/dft_plan.h"
+#include "members/transforms/layouts.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
@@ -78,22 +78,6 @@ void putPasses(ComplexDft<T>& spec) {
 }
 
 // ---- Passes
-
-template <class V, class T>
-ZEP_INLINE Z<V> pointsAt(const T* from) {
-  if constexpr (std::is_same_v<V, T>)
-    return {from[0], from[1]};
-  else
-    return loadPairs<kNarrow<T>>(from);
-}
-template <class T>
-ZEP_INLINE void putPoints(T* to, Z<T> z) {
-  to[0] = z.re, to[1] = z.im;
-}
-template <int W, class T>
-ZEP_INLINE void putPoints(T* to, Z<Vec<T, W>> z) {
-  storePairs(to, z);
-}
 
 // Before a pass, src holds `strands` transforms that are still to be done, point by point in turn. Each of
 // them becomes `radix` shorter ones, in another order: after the last pass all points are where they belong.

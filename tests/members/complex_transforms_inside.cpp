@@ -5,6 +5,7 @@
 
 #include <array>
 
+#include "members/transforms/phases.h"
 #include "support/buffer.h"
 #include "support/numbers.h"
 #include "support/spectrum.h"
@@ -29,15 +30,16 @@ struct Fft {
     EXPECT_EQ(complexFft<kInverse>(src, dst, record, work.data()), zepStsNoErr);
   }
 
+  const std::array<int, 3> sizes;
+  Buffer spec, work;
+  FftRecord<T>* record = nullptr;
+
  private:
   static std::array<int, 3> sizesOf(int order, int flag) {
     std::array<int, 3> sizes{};
     EXPECT_EQ(getComplexFftSize<T>(order, flag, &sizes[0], &sizes[1], &sizes[2]), zepStsNoErr);
     return sizes;
   }
-  const std::array<int, 3> sizes;
-  Buffer spec, work;
-  FftRecord<T>* record = nullptr;
 };
 
 template <class T>
@@ -61,13 +63,19 @@ struct Dft {
   Buffer spec, work;
 };
 
+template <class T>
+std::vector<std::complex<T>> somePoints(int n) {
+  Numbers numbers;
+  std::vector<std::complex<T>> points(n);
+  for (auto& x : points) x = {T(numbers.below(2001) - 1000) / 1024, T(numbers.below(2001) - 1000) / 1024};
+  return points;
+}
+
 // Against the definition, and back again; in place as elsewhere.
 template <class T, class Transform>
 void expectSpectrum(int n, int flag, Transform transform) {
   SCOPED_TRACE(testing::Message() << n << " points of " << sizeof(T) << " bytes, flag " << flag);
-  Numbers numbers;
-  std::vector<std::complex<T>> points(n), spectrum(n), back(n);
-  for (auto& x : points) x = {T(numbers.below(2001) - 1000) / 1024, T(numbers.below(2001) - 1000) / 1024};
+  std::vector<std::complex<T>> points = somePoints<T>(n), spectrum(n), back(n);
   const auto run = [&]<bool kInverse>(std::bool_constant<kInverse>, const auto& src, auto& dst) {
     transform.template run<kInverse>(reinterpret_cast<const T*>(src.data()),
                                      reinterpret_cast<T*>(dst.data()));
@@ -112,6 +120,46 @@ TEST(ComplexTransforms, OfAnyLength) {
     const int flag = kFlags[n % 4];
     expectSpectrum<float>(n, flag, Dft<float>(n, flag));
     expectSpectrum<double>(n, flag, Dft<double>(n, flag));
+  }
+}
+
+// Four phases at a time, from pairs and to pairs or parts, in place as elsewhere
+template <bool kInverse, class T>
+void expectJoinedPhases(int order) {
+  SCOPED_TRACE(testing::Message() << "8 * 2^" << order << " points of " << sizeof(T) << " bytes");
+  const int n = 1 << order;
+  const Fft<T> fft(order, kNeither);
+  Buffer room(8 * n * int(sizeof(T)) + fft.sizes[2]);
+  const auto points = somePoints<T>(8 * n);
+  std::vector<Point> expected = spectrumOf(points);
+  if (kInverse) std::reverse(expected.begin() + 1, expected.end());
+
+  std::vector<T> spectra(16 * n), factors(14 * n), re(8 * n), im(8 * n);
+  for (const int half : {0, 1}) {
+    auto others = points;  // that the call has no use for
+    for (int i = 0; i < 8 * n; ++i)
+      if (i % 8 / 4 != half) others[i] = NAN;
+    transformPhases<kInverse>(fft.record, Pairs<T>{reinterpret_cast<T*>(&others[4 * half])},
+                              Blocks<T>{&spectra[8 * n * half]}, 4, reinterpret_cast<T*>(room.data()));
+  }
+  putJoiningFactors(factors.data(), s64{n});
+  const int first = n / 2;  // in two pieces
+  const SeparateParts<T> parts{re.data(), im.data()};
+  joinPhases<kInverse>(Blocks<T>{spectra.data()}, parts, n, first, factors.data());
+  joinPhases<kInverse>(Blocks<T>{spectra.data()} + first, parts + first, n, n - first, &factors[14 * first]);
+  joinPhases<kInverse>(Blocks<T>{spectra.data()}, Pairs<T>{spectra.data()}, n, n, factors.data());
+
+  long double error = 0;
+  for (int k = 0; k < 8 * n; ++k) {
+    error = std::max(error, std::abs(Point(re[k], im[k]) - expected[k]));
+    ASSERT_TRUE(spectra[2 * k] == re[k] && spectra[2 * k + 1] == im[k]) << k;
+  }
+  EXPECT_LT(error, (kSingle<T> ? 1.5e-6 : 3e-15) * std::sqrt(8. * n));
+}
+TEST(Phases, JoinToTheWhole) {
+  for (const int order : {3, 4, 6, 7, 11}) {
+    expectJoinedPhases<false, float>(order), expectJoinedPhases<true, float>(order);
+    expectJoinedPhases<false, double>(order), expectJoinedPhases<true, double>(order);
   }
 }
 
