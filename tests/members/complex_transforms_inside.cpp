@@ -129,7 +129,7 @@ void expectJoinedPhases(int order) {
   SCOPED_TRACE(testing::Message() << "8 * 2^" << order << " points of " << sizeof(T) << " bytes");
   const int n = 1 << order;
   const Fft<T> fft(order, kNeither);
-  Buffer room(8 * n * int(sizeof(T)) + fft.sizes[2]);
+  std::vector<T> room(8 * n + fft.sizes[2] / sizeof(T));
   const auto points = somePoints<T>(8 * n);
   std::vector<Point> expected = spectrumOf(points);
   if (kInverse) std::reverse(expected.begin() + 1, expected.end());
@@ -140,7 +140,7 @@ void expectJoinedPhases(int order) {
     for (int i = 0; i < 8 * n; ++i)
       if (i % 8 / 4 != half) others[i] = NAN;
     transformPhases<kInverse>(fft.record, Pairs<T>{reinterpret_cast<T*>(&others[4 * half])},
-                              Blocks<T>{&spectra[8 * n * half]}, 4, reinterpret_cast<T*>(room.data()));
+                              Blocks<T>{&spectra[8 * n * half]}, 4, room.data());
   }
   putJoiningFactors(factors.data(), s64{n});
   const int first = n / 2;  // in two pieces
