@@ -4,7 +4,7 @@
 
 #include "members/transforms/complex_dft.h"
 #include "members/transforms/packed_spectra.h"
-#include "transforms/dft.h"
+#include "variant.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
@@ -47,6 +47,20 @@ struct ComplexPlan {
   }
 };
 
+// The exports, which make a transform for any number of real samples
+inline ZepStatus prepareReal(int n, float*, u8* spec, u8* scratch) {
+  return ZEP_VARIANT::zepsDFTInit_R_32f(n, 8, 0, spec, scratch);
+}
+inline ZepStatus prepareReal(int n, double*, u8* spec, u8* scratch) {
+  return ZEP_VARIANT::zepsDFTInit_R_64f(n, 8, 0, spec, scratch);
+}
+inline void transformReal(float* x, const u8* spec, u8* work) {
+  ZEP_VARIANT::zepsDFTFwd_RToCCS_32f(x, x, reinterpret_cast<const ZepsDFTSpec_R_32f*>(spec), work);
+}
+inline void transformReal(double* x, const u8* spec, u8* work) {
+  ZEP_VARIANT::zepsDFTFwd_RToCCS_64f(x, x, reinterpret_cast<const ZepsDFTSpec_R_64f*>(spec), work);
+}
+
 template <class T>
 struct RealPlan {
   static constexpr Sizes kOwnSize{128, 0, 0};
@@ -55,26 +69,20 @@ struct RealPlan {
   ScalesOfPoints<T> scales;  // the transforms have none
   bool needsWork;
   int length = 0;
-  FftRecord<T>* fft = nullptr;
-  DftSpec<T>* dft = nullptr;
+  u8* spec = nullptr;
 
   static ZepStatus findSizes(s64 n, Sizes& sizes) {
     constexpr int kLastOrder = (kSingle<T> ? 29 : 28) - 2 * (kVariant == 5);
     Method method;
     if (isPowerOfTwo(n) && orderOf(n) > kLastOrder) return zepStsFftOrderErr;
     if (const ZepStatus error = dftSizes<T>(n, sizes, method)) return error;
-    if (isPowerOfTwo(n)) sizes = realSizes<T>(orderOf(n));
     if (n + 2 > kOnStack) sizes = sizes + Sizes{0, 0, (n + 2) * s64(sizeof(T))};
     return zepStsNoErr;
   }
 
   void makeTables(int n, int, void* scratch) {
-    constexpr int kNoScale = 8;
-    length = n;
-    if (isPowerOfTwo(n))
-      putRecord(fft = up64(reinterpret_cast<FftRecord<T>*>(this + 1)), orderOf(n), kNoScale, 0);
-    else
-      prepare(*(dft = up64(reinterpret_cast<DftSpec<T>*>(this + 1))), n, kNoScale, 0, scratch);
+    length = n, spec = up64(reinterpret_cast<u8*>(this + 1));
+    prepareReal(n, static_cast<T*>(nullptr), spec, static_cast<u8*>(scratch));
   }
 
   template <bool kInverse>
@@ -84,9 +92,7 @@ struct RealPlan {
     alignas(64) T stack[kOnStack];
     T *spectrum = stack, *buffer = up64(static_cast<T*>(work));
     if (length + 2 > kOnStack) spectrum = buffer, buffer = up64(buffer + length + 2);
-    const auto transformInPlace = [&](T* x) {
-      fft ? forward<T>(fft, x, x, buffer) : transform<T>(*dft, x, x, buffer);
-    };
+    const auto transformInPlace = [&](T* x) { transformReal(x, spec, reinterpret_cast<u8*>(buffer)); };
     if constexpr (kInverse)
       fromPacked(src, dst, length, Packing(packing), scales.inverse, spectrum, transformInPlace);
     else
