@@ -85,9 +85,8 @@ enum class Store { cached, streamed };  // streamed: past the caches, to be foll
 template <int kN, int kFewest, class T, class F>
 ZEP_INLINE void mapShortRow(T* dst, std::ptrdiff_t n, F f) {
   if (n >= kN) {
-    const auto first = f(Whole<kN>{0});
     const auto last = f(Whole<kN>{n - kN});
-    store(dst, first);
+    if (n > kN) store(dst, f(Whole<kN>{0}));
     store(dst + n - kN, last);
   } else if constexpr (kN > kFewest && (kVariant < 5 || kN > kLanes<T>)) {
     mapShortRow<kN / 2, kFewest>(dst, n, f);  // smaller vectors are cheaper than parts of large ones
