@@ -5,7 +5,7 @@
 //
 // The parameters say what the routine reads and writes. It runs on rows that fit the first-level cache, on a
 // full-HD picture and on 64 MB, each time beside a plain copy of as many bytes: both suffer from the same
-// noise, so their ratio holds on a busy machine.
+// noise, so their ratio holds on a busy machine. FILTER takes the same, and runs on pictures of three sizes.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -90,20 +90,34 @@ void measure(benchmark::State& state, void (*routine)(O...), ZepRoiSize size) {
   state.counters["copy"] = copySeconds / routineSeconds;  // 1: as fast as the copy
 }
 
+struct Setting {
+  const char* label;
+  ZepRoiSize size;
+  int rounds;
+};
+
 template <class... O>
-bool registerRoutine(const char* name, void (*routine)(O...)) {
-  constexpr int kWidest = std::max({int(sizeof(typename O::Pixel))...});
-  struct Setting {
-    const char* label;
-    ZepRoiSize size;
-    int rounds;
-  };
-  for (const Setting& s : {Setting{"L1", {64, 64 / kWidest}, 300}, Setting{"HD", {1920, 1080}, 30},
-                           Setting{"64MB", {8192, 8192 / kWidest}, 5}})
+bool registerSettings(const char* name, void (*routine)(O...), const std::vector<Setting>& settings) {
+  for (const Setting& s : settings)
     benchmark::RegisterBenchmark((std::string(name) + "/" + s.label).c_str(), [=](benchmark::State& state) {
       measure(state, routine, s.size);
     })->Iterations(s.rounds);
   return true;
+}
+
+template <class... O>
+bool registerRoutine(const char* name, void (*routine)(O...)) {
+  constexpr int kWidest = std::max({int(sizeof(typename O::Pixel))...});
+  return registerSettings(
+      name, routine,
+      {{"L1", {64, 64 / kWidest}, 300}, {"HD", {1920, 1080}, 30}, {"64MB", {8192, 8192 / kWidest}, 5}});
+}
+
+// Filters do more for a pixel than memory does, and borders count most in small images.
+template <class... O>
+bool registerFilter(const char* name, void (*filter)(O...)) {
+  return registerSettings(name, filter,
+                          {{"64x64", {64, 64}, 300}, {"640x480", {640, 480}, 60}, {"HD", {1920, 1080}, 15}});
 }
 
 // For signals whose length decides how a routine works: a line for each.
@@ -120,4 +134,7 @@ bool registerLengths(const char* name, void (*routine)(O...), std::initializer_l
 
 #define ROUTINE(name, operands, ...)                   \
   static const bool measures_##name = registerRoutine( \
+      #name, +[] operands { name(__VA_ARGS__); })
+#define FILTER(name, operands, ...)                   \
+  static const bool measures_##name = registerFilter( \
       #name, +[] operands { name(__VA_ARGS__); })

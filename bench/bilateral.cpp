@@ -22,11 +22,11 @@ static const auto* square() {
   return status == zepStsNoErr ? spec : nullptr;
 }
 
-ROUTINE(zepiFilterBilateralBorder_8u_C1R, (In<uint8_t> a, Out<uint8_t> d), a.data, a.step, d.data, d.step,
-        d.size, zepMirror, nullptr, disc<uint8_t>(), buffer);
-ROUTINE(zepiFilterBilateralBorder_32f_C1R, (In<float> a, Out<float> d), a.data, a.step, d.data, d.step,
-        d.size, zepMirror, nullptr, disc<float>(), buffer);
-ROUTINE(zepiFilterBilateral_8u_C1R, (In<uint8_t> a, Out<uint8_t> d), a.data, a.step, d.data, d.step, d.size,
-        zepMirror, nullptr, square<uint8_t>(), buffer);
-ROUTINE(zepiFilterBilateral_32f_C1R, (In<float> a, Out<float> d), a.data, a.step, d.data, d.step, d.size,
-        zepMirror, nullptr, square<float>(), buffer);
+FILTER(zepiFilterBilateralBorder_8u_C1R, (In<uint8_t> a, Out<uint8_t> d), a.data, a.step, d.data, d.step,
+       d.size, zepMirror, nullptr, disc<uint8_t>(), buffer);
+FILTER(zepiFilterBilateralBorder_32f_C1R, (In<float> a, Out<float> d), a.data, a.step, d.data, d.step, d.size,
+       zepMirror, nullptr, disc<float>(), buffer);
+FILTER(zepiFilterBilateral_8u_C1R, (In<uint8_t> a, Out<uint8_t> d), a.data, a.step, d.data, d.step, d.size,
+       zepMirror, nullptr, square<uint8_t>(), buffer);
+FILTER(zepiFilterBilateral_32f_C1R, (In<float> a, Out<float> d), a.data, a.step, d.data, d.step, d.size,
+       zepMirror, nullptr, square<float>(), buffer);

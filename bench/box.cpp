@@ -4,7 +4,7 @@
 static uint8_t buffer[64 << 20];
 
 #define BOX(type, T, side)                                                                               \
-  static const bool measures_##type##side = registerRoutine(                                             \
+  static const bool measures_##type##side = registerFilter(                                              \
       "zepiFilterBoxBorder_" #type "_C1R/" #side, +[](In<T> src, Out<T> dst) {                           \
         zepiFilterBoxBorder_##type##_C1R(src.data, src.step, dst.data, dst.step, dst.size, {side, side}, \
                                          zepReplicate, nullptr, buffer);                                 \
@@ -24,5 +24,5 @@ BOX(32f, float, 15)
 BOX(32f, float, 31)
 
 // The last windows reach beyond the source: two rows and columns fewer are made.
-ROUTINE(zepiFilterBox_64f_C1R, (In<double> src, Out<double> dst), src.data, src.step, dst.data, dst.step,
-        {dst.size.width - 2, dst.size.height - 2}, {3, 3}, {0, 0});
+FILTER(zepiFilterBox_64f_C1R, (In<double> src, Out<double> dst), src.data, src.step, dst.data, dst.step,
+       {dst.size.width - 2, dst.size.height - 2}, {3, 3}, {0, 0});

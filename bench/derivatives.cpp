@@ -8,13 +8,13 @@ static uint8_t* buffer() {
   return memory.data();
 }
 
-ROUTINE(zepiFilterSobelVertBorder_8u16s_C1R, (In<uint8_t> src, Out<int16_t> dst), src.data, src.step,
-        dst.data, dst.step, dst.size, zepMask3x3, zepReplicate, 0, buffer());
-ROUTINE(zepiFilterSobelHorizBorder_32f_C1R, (In<float> src, Out<float> dst), src.data, src.step, dst.data,
-        dst.step, dst.size, zepMask3x3, zepReplicate, 0, buffer());
-ROUTINE(zepiFilterSobel_8u16s_C1R, (In<uint8_t> src, Out<int16_t> dst), src.data, src.step, dst.data,
-        dst.step, dst.size, zepMask3x3, zepNormL1, zepReplicate, 0, buffer());
-ROUTINE(zepiFilterSobel_16u32f_C1R, (In<uint16_t> src, Out<float> dst), src.data, src.step, dst.data,
-        dst.step, dst.size, zepMask3x3, zepNormL2, zepReplicate, 0, buffer());
-ROUTINE(zepiFilterSobel_32f_C1R, (In<float> src, Out<float> dst), src.data, src.step, dst.data, dst.step,
-        dst.size, zepMask3x3, zepNormL2, zepReplicate, 0, buffer());
+FILTER(zepiFilterSobelVertBorder_8u16s_C1R, (In<uint8_t> src, Out<int16_t> dst), src.data, src.step, dst.data,
+       dst.step, dst.size, zepMask3x3, zepReplicate, 0, buffer());
+FILTER(zepiFilterSobelHorizBorder_32f_C1R, (In<float> src, Out<float> dst), src.data, src.step, dst.data,
+       dst.step, dst.size, zepMask3x3, zepReplicate, 0, buffer());
+FILTER(zepiFilterSobel_8u16s_C1R, (In<uint8_t> src, Out<int16_t> dst), src.data, src.step, dst.data, dst.step,
+       dst.size, zepMask3x3, zepNormL1, zepReplicate, 0, buffer());
+FILTER(zepiFilterSobel_16u32f_C1R, (In<uint16_t> src, Out<float> dst), src.data, src.step, dst.data, dst.step,
+       dst.size, zepMask3x3, zepNormL2, zepReplicate, 0, buffer());
+FILTER(zepiFilterSobel_32f_C1R, (In<float> src, Out<float> dst), src.data, src.step, dst.data, dst.step,
+       dst.size, zepMask3x3, zepNormL2, zepReplicate, 0, buffer());

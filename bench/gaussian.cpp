@@ -15,7 +15,7 @@ static const ZepiFilterGaussianSpec* specOf() {
 }
 
 #define GAUSSIAN(type, T, taps)                                                                    \
-  static const bool measures_##type##taps = registerRoutine(                                       \
+  static const bool measures_##type##taps = registerFilter(                                        \
       "zepiFilterGaussianBorder_" #type "_C1R/" #taps, +[](In<T> src, Out<T> dst) {                \
         zepiFilterGaussianBorder_##type##_C1R(src.data, src.step, dst.data, dst.step, dst.size, 0, \
                                               specOf<zepType##type, taps>(), buffer);              \

@@ -25,7 +25,7 @@ static ZepRoiSize inside(ZepRoiSize size) {
 }
 
 #define GENERAL(name, T, type, side)                                                                         \
-  static const bool name##side = registerRoutine(                                                            \
+  static const bool name##side = registerFilter(                                                             \
       #name "/" #side, +[](In<T> a, Out<T> d) {                                                              \
         name(a.data, a.step, d.data, d.step, d.size, zepReplicate, nullptr, kernelOf<type, side>(), buffer); \
       })
@@ -34,13 +34,13 @@ GENERAL(zepiFilterBorder_16u_C1R, uint16_t, zepType16u, 9);
 GENERAL(zepiFilterBorder_32f_C1R, float, zepType32f, 3);
 GENERAL(zepiFilterBorder_32f_C1R, float, zepType32f, 9);
 
-ROUTINE(zepiFilter_64f_C1R, (In<double> a, Out<double> d), a.data, a.step, d.data, d.step, inside<3>(a.size),
-        weights.data(), kMask<3>, {2, 2}, buffer);
+FILTER(zepiFilter_64f_C1R, (In<double> a, Out<double> d), a.data, a.step, d.data, d.step, inside<3>(a.size),
+       weights.data(), kMask<3>, {2, 2}, buffer);
 
 static float noise = 0.01f;
-ROUTINE(zepiFilterWiener_8u_C1R, (In<uint8_t> a, Out<uint8_t> d), a.data, a.step, d.data, d.step,
-        inside<5>(a.size), kMask<5>, {4, 4}, &noise, buffer);
-ROUTINE(zepiFilterWiener_16s_C1R, (In<int16_t> a, Out<int16_t> d), a.data, a.step, d.data, d.step,
-        inside<5>(a.size), kMask<5>, {4, 4}, &noise, buffer);
-ROUTINE(zepiFilterWiener_32f_C1R, (In<float> a, Out<float> d), a.data, a.step, d.data, d.step,
-        inside<5>(a.size), kMask<5>, {4, 4}, &noise, buffer);
+FILTER(zepiFilterWiener_8u_C1R, (In<uint8_t> a, Out<uint8_t> d), a.data, a.step, d.data, d.step,
+       inside<5>(a.size), kMask<5>, {4, 4}, &noise, buffer);
+FILTER(zepiFilterWiener_16s_C1R, (In<int16_t> a, Out<int16_t> d), a.data, a.step, d.data, d.step,
+       inside<5>(a.size), kMask<5>, {4, 4}, &noise, buffer);
+FILTER(zepiFilterWiener_32f_C1R, (In<float> a, Out<float> d), a.data, a.step, d.data, d.step,
+       inside<5>(a.size), kMask<5>, {4, 4}, &noise, buffer);

@@ -4,7 +4,7 @@
 static uint8_t buffer[64 << 20];
 
 #define MEDIAN(type, T, side)                                                                               \
-  static const bool measures_##type##side = registerRoutine(                                                \
+  static const bool measures_##type##side = registerFilter(                                                 \
       "zepiFilterMedianBorder_" #type "_C1R/" #side, +[](In<T> src, Out<T> dst) {                           \
         zepiFilterMedianBorder_##type##_C1R(src.data, src.step, dst.data, dst.step, dst.size, {side, side}, \
                                             zepReplicate, 0, buffer);                                       \
@@ -23,13 +23,13 @@ MEDIAN(32f, float, 5)
 #define INNER(image) image.data + 2 * image.step / sizeof(*image.data) + 2, image.step
 #define INNER_SIZE(image) \
   { image.size.width - 4, image.size.height - 4 }
-ROUTINE(zepiFilterMedianCross_8u_C1R, (In<uint8_t> src, Out<uint8_t> dst), INNER(src), INNER(dst),
-        INNER_SIZE(dst), zepMask5x5);
-ROUTINE(zepiFilterMedianCross_16u_C1R, (In<uint16_t> src, Out<uint16_t> dst), INNER(src), INNER(dst),
-        INNER_SIZE(dst), zepMask5x5);
-ROUTINE(zepiFilterMedianCross_16s_C1R, (In<int16_t> src, Out<int16_t> dst), INNER(src), INNER(dst),
-        INNER_SIZE(dst), zepMask5x5);
-ROUTINE(zepiFilterMedianWeightedCenter3x3_8u_C1R, (In<uint8_t> src, Out<uint8_t> dst), INNER(src), INNER(dst),
-        INNER_SIZE(dst), 3);
-ROUTINE(zepiFilterMedian_64f_C1R, (In<double> src, Out<double> dst), INNER(src), INNER(dst), INNER_SIZE(dst),
-        {3, 3}, {1, 1}, buffer);
+FILTER(zepiFilterMedianCross_8u_C1R, (In<uint8_t> src, Out<uint8_t> dst), INNER(src), INNER(dst),
+       INNER_SIZE(dst), zepMask5x5);
+FILTER(zepiFilterMedianCross_16u_C1R, (In<uint16_t> src, Out<uint16_t> dst), INNER(src), INNER(dst),
+       INNER_SIZE(dst), zepMask5x5);
+FILTER(zepiFilterMedianCross_16s_C1R, (In<int16_t> src, Out<int16_t> dst), INNER(src), INNER(dst),
+       INNER_SIZE(dst), zepMask5x5);
+FILTER(zepiFilterMedianWeightedCenter3x3_8u_C1R, (In<uint8_t> src, Out<uint8_t> dst), INNER(src), INNER(dst),
+       INNER_SIZE(dst), 3);
+FILTER(zepiFilterMedian_64f_C1R, (In<double> src, Out<double> dst), INNER(src), INNER(dst), INNER_SIZE(dst),
+       {3, 3}, {1, 1}, buffer);

@@ -59,9 +59,9 @@ void convolveImages(In<float> a, Out<float> d) {
                    {kSide, kSide}, d.data, d.step, kShape, buffer);
 }
 constexpr int kInside = 0x10000;
-const bool measuresImages[] = {registerRoutine("zepiConv_32f_C1R/3", convolveImages<3, 0>),
-                               registerRoutine("zepiConv_32f_C1R/15", convolveImages<15, 0>),
-                               registerRoutine("zepiConv_32f_C1R/inside/3", convolveImages<3, kInside>),
-                               registerRoutine("zepiConv_32f_C1R/inside/15", convolveImages<15, kInside>)};
+const bool measuresImages[] = {registerFilter("zepiConv_32f_C1R/3", convolveImages<3, 0>),
+                               registerFilter("zepiConv_32f_C1R/15", convolveImages<15, 0>),
+                               registerFilter("zepiConv_32f_C1R/inside/3", convolveImages<3, kInside>),
+                               registerFilter("zepiConv_32f_C1R/inside/15", convolveImages<15, kInside>)};
 
 }  // namespace

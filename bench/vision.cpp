@@ -21,17 +21,17 @@ static void filterSeparable(In<float> a, Out<float> d) {
   zepiFilterSeparable_32f_C1R(a.data, a.step, d.data, d.step, a.size, zepReplicate, 0, spec, bufferOf(bytes));
 }
 static const bool measuresSeparable =
-    registerRoutine("zepiFilterSeparable_32f_C1R 3x3", filterSeparable<3>) &&
-    registerRoutine("zepiFilterSeparable_32f_C1R 5x5", filterSeparable<5>) &&
-    registerRoutine("zepiFilterSeparable_32f_C1R 15x15", filterSeparable<15>);
+    registerFilter("zepiFilterSeparable_32f_C1R 3x3", filterSeparable<3>) &&
+    registerFilter("zepiFilterSeparable_32f_C1R 5x5", filterSeparable<5>) &&
+    registerFilter("zepiFilterSeparable_32f_C1R 15x15", filterSeparable<15>);
 
 static uint8_t* cannyBuffer(ZepRoiSize size) {
   int32_t bytes;
   zepiCannyGetSize(size, &bytes);
   return bufferOf(bytes);
 }
-ROUTINE(zepiCanny_32f8u_C1R, (In<float> dx, In<float> dy, Out<uint8_t> d), dx.data, dx.step, dy.data, dy.step,
-        d.data, d.step, d.size, 100, 300, cannyBuffer(d.size));
+FILTER(zepiCanny_32f8u_C1R, (In<float> dx, In<float> dy, Out<uint8_t> d), dx.data, dx.step, dy.data, dy.step,
+       d.data, d.step, d.size, 100, 300, cannyBuffer(d.size));
 
 struct EigenRecord {
   float numbers[6];
@@ -43,17 +43,17 @@ static void findEigenVectors(In<float> a, Out<EigenRecord> d) {
   zepiEigenValsVecsGetBufferSize_32f_C1R(a.size, 3, kMean, &bytes);
   zepiEigenValsVecs_32f_C1R(a.data, a.step, d.data->numbers, d.step, a.size, 0, 3, kMean, bufferOf(bytes));
 }
-static const bool measuresEigen = registerRoutine("zepiEigenValsVecs_32f_C1R 3x3", findEigenVectors<3>) &&
-                                  registerRoutine("zepiEigenValsVecs_32f_C1R 5x5", findEigenVectors<5>);
-#include "bench.h"
+static const bool measuresEigen = registerFilter("zepiEigenValsVecs_32f_C1R 3x3", findEigenVectors<3>) &&
+                                  registerFilter("zepiEigenValsVecs_32f_C1R 5x5", findEigenVectors<5>);
 
 // Nearly every pixel is set: the most votes, and few regions, which need little of the buffer.
-static uint8_t buffer[400 << 20];
-static ZepRhoTheta lines[100];
+static ZepRhoTheta lines[100], bounds[] = {{0, 0}, {3000, 3.14f}};
 static int32_t count;
-ROUTINE(zepiHoughLine_8u32f_C1R, (In<uint8_t> a), a.data, a.step, a.size, {2, 0.0349f}, 50, lines, 100,
-        &count, buffer);
-ROUTINE(zepiLabelMarkers_8u_C1IR, (InOut<uint8_t> d), d.data, d.step, d.size, 1, 250, zepEightNeighbours,
-        &count, buffer);
-ROUTINE(zepiLabelMarkers_16u_C1IR, (InOut<uint16_t> d), d.data, d.step, d.size, 1, 250, zepEightNeighbours,
-        &count, buffer);
+FILTER(zepiHoughLine_8u32f_C1R, (In<uint8_t> a), a.data, a.step, a.size, {2, 0.0349f}, 50, lines, 100, &count,
+       bufferOf(16 << 20));
+FILTER(zepiHoughLine_Region_8u32f_C1R, (In<uint8_t> a), a.data, a.step, a.size, lines, bounds, 100, &count,
+       {2, 0.0349f}, 50, bufferOf(16 << 20));
+FILTER(zepiLabelMarkers_8u_C1IR, (InOut<uint8_t> d), d.data, d.step, d.size, 1, 250, zepEightNeighbours,
+       &count, bufferOf(32 << 20));
+FILTER(zepiLabelMarkers_16u_C1IR, (InOut<uint16_t> d), d.data, d.step, d.size, 1, 250, zepEightNeighbours,
+       &count, bufferOf(32 << 20));
