@@ -13,6 +13,11 @@ Image<T> upsideDown(Size size, Image<T> image) {
 }
 
 template <class T>
+bool streamsMirror(Size size) {
+  return streamsCopy(2 * sizeof(T) * size.width * size.height);
+}
+
+template <class T>
 [[gnu::flatten]] void reverseRows(Size size, Image<const T> src, Image<T> dst) {
   if constexpr (!std::is_integral_v<T>) {
     for (std::ptrdiff_t y = 0; y < size.height; ++y) reverseRow(src.row(y), dst.row(y), size.width);
@@ -20,12 +25,11 @@ template <class T>
     const auto kernelOf = [=](std::ptrdiff_t y) {
       return [end = src.row(y) + size.width](auto at) { return at.backward(end); };
     };
-    if (!streamsCopy(2 * sizeof(T) * size.width * size.height))
-      return mapRows<>(size, kernelOf, dst, Store::cached);
-    // Processors fetch too little ahead of those who read backward.
+    if (!streamsMirror<T>(size)) return mapRows<>(size, kernelOf, dst, Store::cached);
+    // Processors fetch too little ahead of those who read backward. The next row is fetched forward.
     const auto fetchingKernelOf = [=](std::ptrdiff_t y) {
-      return [end = src.row(y) + size.width](auto at) {
-        __builtin_prefetch(end - at.i - 2048 / sizeof(T));
+      return [end = src.row(y) + size.width, next = src.row(y + 1)](auto at) {
+        __builtin_prefetch(next + at.i);
         return at.backward(end);
       };
     };
@@ -70,7 +74,7 @@ ZepStatus mirrorAboutAxes(const T* src, int srcStep, T* dst, int dstStep, ZepRoi
       reverseRows(size, from, to);
       return zepStsNoErr;
     case zepHalfTurn:
-      if (from.isPacked(size) && to.isPacked(size))  // one long row
+      if (from.isPacked(size) && to.isPacked(size) && !streamsMirror<T>(size))  // one long row
         reverseRows({Size(size).width * size.height, 1}, from, to);
       else
         reverseRows(size, from, upsideDown(size, to));
