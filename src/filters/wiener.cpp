@@ -14,44 +14,62 @@ namespace zep::ZEP_VARIANT {
 
 static constexpr float kNoNoise = 0x1p-23f;
 
-// For each pixel of a row: the sum under its mask and the sum of the squares.
-template <class A>
-struct SumRow {
-  A *sums, *squares;
+template <class V>
+ZEP_INLINE V square(V x) {
+  return x * x;
+}
+template <int N>
+ZEP_INLINE Vec<s32, N> square(Vec<s32, N> bytes) {
+  return multiplyAddPairs(as<s16>(bytes), as<s16>(bytes));  // the upper halves are 0
+}
+
+// The sum of the pixels under a mask and the sum of their squares: for one mask, or for as many as V has
+// lanes.
+template <class V>
+struct Sums {
+  V pixels, squares;
+
+  ZEP_INLINE friend Sums operator+(Sums a, Sums b) { return {a.pixels + b.pixels, a.squares + b.squares}; }
+  ZEP_INLINE void add(V pixel) {
+    pixels = pixels + pixel;
+    squares = squares + square(pixel);
+  }
+  ZEP_INLINE void subtract(V pixel) {
+    pixels = pixels - pixel;
+    squares = squares - square(pixel);
+  }
 };
 
-// Some lanes of such a row.
-template <class V>
-struct SumLanes {
-  V sums, squares;
+// The same for each pixel of a row.
+template <class A>
+struct SumRow {
+  A *pixels, *squares;
+
+  SumRow from(std::ptrdiff_t x) const { return {pixels + x, squares + x}; }
+  Sums<A> operator[](std::ptrdiff_t x) const { return {pixels[x], squares[x]}; }
+  void set(std::ptrdiff_t x, Sums<A> sums) const {
+    pixels[x] = sums.pixels;
+    squares[x] = sums.squares;
+  }
 };
 
 // As many pixels at a time as fill a register, or more if their sums need more for that.
 template <class T>
 static constexpr int kTogether = int(16 / sizeof(T)) < kLanes<float> ? kLanes<float> : int(16 / sizeof(T));
 
-// What mapRow() does, for both rows at once. Inlined: handed over in memory, the few numbers that f holds
+// What mapRow() does, for both sums at once. Inlined: to hand over in memory the few numbers that f holds
 // would cost short rows more than the sums.
 template <class T, class A, class F>
 ZEP_INLINE void mapSums(SumRow<A> to, std::ptrdiff_t n, F f) {
   constexpr int N = kTogether<T>;
-  const auto put = [to](auto at, auto lanes) {
-    at.put(to.sums, lanes.sums);
-    at.put(to.squares, lanes.squares);
+  const auto put = [to](auto at, auto sums) {
+    at.put(to.pixels, sums.pixels);
+    at.put(to.squares, sums.squares);
   };
   if (n < N) return put(Rest<N>{0, int(n)}, f(Rest<N>{0, int(n)}));
   const auto last = f(Whole<N>{n - N});
   for (std::ptrdiff_t i = 0; i < n - N; i += N) put(Whole<N>{i}, f(Whole<N>{i}));
   put(Whole<N>{n - N}, last);
-}
-
-template <int N>
-ZEP_INLINE Vec<float, N> square(Vec<float, N> x) {
-  return x * x;
-}
-template <int N>
-ZEP_INLINE Vec<s32, N> square(Vec<s32, N> byte) {
-  return multiplyAddPairs(as<s16>(byte), as<s16>(byte));  // the upper halves are 0
 }
 
 // T: the pixels. A: their sums, 32-bit integers as long as they are exact, else floats.
@@ -67,28 +85,31 @@ struct WindowSums {
     return pixel;
   }
 
+  // The first four directly, the others from the one before: up to the last multiple of four by the change
+  // from there, then column by column.
   void sumFirstRow(SumRow<A> to) const {
-    sumFirstRow(to.sums, [](A x) { return x; });
-    sumFirstRow(to.squares, [](A x) { return x * x; });
-  }
-
-  // One pixel after the other, each but the first four from the one before.
-  template <class Of>
-  void sumFirstRow(A* sums, Of of) const {
-    const std::ptrdiff_t direct = smallest(width, 4), fromDifferences = width & -4;
-    const auto at = [&](std::ptrdiff_t y, std::ptrdiff_t x) { return of(number(windows.row(y) + x)); };
-    for (std::ptrdiff_t x = 0; x < direct; ++x) {
-      A sum = 0;
+    mapSums<T>(to, smallest(width, kTogether<T>), [this](auto at) {  // what is beyond the four is replaced
+      Sums<Vec<A, at.kCount>> sums{0, 0};
       for (std::ptrdiff_t y = 0; y < mask.height; ++y)
-        for (std::ptrdiff_t i = 0; i < mask.width; ++i) sum += at(y, x + i);
-      sums[x] = sum;
-    }
-    for (std::ptrdiff_t x = direct; x < width; ++x) {
-      const bool isDifference = x < fromDifferences;
-      A sum = isDifference ? 0 : sums[x - 1];
-      for (std::ptrdiff_t y = 0; y < mask.height; ++y) sum = sum - at(y, x - 1) + at(y, x - 1 + mask.width);
-      sums[x] = isDifference ? sums[x - 1] + sum : sum;
-    }
+        for (std::ptrdiff_t x = 0; x < mask.width; ++x) sums.add(convert<A>(at(windows.row(y) + x)));
+      return sums;
+    });
+    if (width <= 4) return;
+
+    const auto slide = [this](auto sums, auto pixelAt) {
+      for (std::ptrdiff_t y = 0; y < mask.height; ++y) {
+        sums.subtract(pixelAt(windows.row(y)));
+        sums.add(pixelAt(windows.row(y) + mask.width));
+      }
+      return sums;
+    };
+    mapSums<T>(to.from(4), width - 4, [slide](auto at) {
+      return slide(Sums<Vec<A, at.kCount>>{0, 0}, [at](const T* row) { return convert<A>(at(row + 3)); });
+    });
+    const std::ptrdiff_t end = width & -4;
+    for (std::ptrdiff_t x = 4; x < end; ++x) to.set(x, to[x - 1] + to[x]);
+    for (std::ptrdiff_t x = end; x < width; ++x)
+      to.set(x, slide(to[x - 1], [x](const T* row) { return number(row + x - 1); }));
   }
 
   // From row y to the next one.
@@ -108,7 +129,7 @@ struct WindowSums {
   void moveNarrowMask(const T* leaving, const T* entering, SumRow<A> from, SumRow<A> to) const {
     mapSums<T>(to, width + kWidth - 1, [=](auto at) {
       const auto out = convert<A>(at(leaving)), in = convert<A>(at(entering));
-      return SumLanes{in - out, square(in) - square(out)};
+      return Sums{in - out, square(in) - square(out)};
     });
     mapSums<A>(to, width, [=](auto at) {
       const auto moved = [at](const A* sums, const A* changes) {
@@ -118,7 +139,7 @@ struct WindowSums {
         else
           return (at(changes + 4) + at(sums)) + (two(0) + two(2));
       };
-      return SumLanes{moved(from.sums, to.sums), moved(from.squares, to.squares)};
+      return Sums{moved(from.pixels, to.pixels), moved(from.squares, to.squares)};
     });
   }
 
@@ -129,21 +150,19 @@ struct WindowSums {
       const auto pixel = [at](const T* row) { return convert<A>(at(row)); };
       const auto out = pixel(leaving), in = pixel(entering);
       const auto nextOut = pixel(leaving + n), nextIn = pixel(entering + n);
-      return SumLanes{out - nextOut + nextIn - in,
-                      (square(nextIn) - square(in)) - (square(nextOut) - square(out))};
+      return Sums{out - nextOut + nextIn - in,
+                  (square(nextIn) - square(in)) - (square(nextOut) - square(out))};
     });
-    A change = 0, changeOfSquares = 0;
-    for (std::ptrdiff_t i = 0; i < n; ++i) {
-      const A out = number(leaving + i), in = number(entering + i);
-      change = change - out + in;
-      changeOfSquares = changeOfSquares - out * out + in * in;
+    to.set(width - 1, {0, 0});  // nothing follows the last pixel
+    Sums<A> change{0, 0};
+    for (std::ptrdiff_t x = 0; x < n; ++x) {
+      change.subtract(number(leaving + x));
+      change.add(number(entering + x));
     }
     for (std::ptrdiff_t x = 0; x < width; ++x) {
-      const A sum = from.sums[x] + change, squares = from.squares[x] + changeOfSquares;
-      change += to.sums[x];  // any number behind the last sum
-      changeOfSquares += to.squares[x];
-      to.sums[x] = sum;
-      to.squares[x] = squares;
+      const Sums<A> sums = from[x] + change;
+      change = change + to[x];
+      to.set(x, sums);
     }
   }
 };
@@ -159,7 +178,7 @@ static Vec<T, N> pixelsOf(Vec<float, N> x) {
 // The variances times the area of the mask.
 template <class A, class At>
 ZEP_INLINE auto varianceOf(SumRow<A> row, At at, float perPixel, float least) {
-  const auto sum = convert<float>(at(row.sums));
+  const auto sum = convert<float>(at(row.pixels));
   return max(convert<float>(at(row.squares)) - sum * sum * perPixel, least);
 }
 
@@ -170,7 +189,7 @@ static void filterRow(const T* src, SumRow<A> row, float perPixel, float noise, 
   const std::ptrdiff_t eights = width & -8;
   constexpr int kN = kTogether<T>;
   mapRow<kN, kN>(dst, width, [=](auto at) {
-    const auto mean = convert<float>(at(row.sums)) * perPixel;
+    const auto mean = convert<float>(at(row.pixels)) * perPixel;
     const auto variance = varianceOf(row, at, perPixel, noise);
     const auto estimate = estimatedReciprocal(variance);
     auto quotient = (variance - noise) * ((estimate + estimate) - variance * estimate * estimate);
