@@ -79,12 +79,13 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
     for (int k = 0; k < kVectors; ++k) at[k].put(dst.row(row), sums[row][k]);
 }
 
-// How many vectors of sums stand side by side in a tile: as many as stay in registers.
+// How many vectors of sums a row of a tile has: as many as stay in registers.
 template <int kRows, class V>
-constexpr int kVectorsOfTile = kRows == 1      ? (V::kWhole ? 8 : 4)
-                               : kVariant >= 5 ? 4
-                               : V::kWhole     ? 3
-                                               : 2;
+constexpr int vectorsOfTile() {
+  if (kRows == 1) return V::kWhole ? 8 : 4;
+  if (kVariant >= 5) return 4;
+  return V::kWhole ? 3 : 2;
+}
 
 // From the left to the right edge of kRows rows, which are no shorter than a tile.
 template <int kRows, int kGroups, int N, class S, class T>
@@ -96,7 +97,7 @@ ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t w
     const Whole<N> at[] = {{x + K * N}...};
     correlateTile<kRows, kGroups>(src, dst, weights, at);
   };
-  constexpr int kMany = kVectorsOfTile<kRows, Vec<T, N>>;
+  constexpr int kMany = vectorsOfTile<kRows, Vec<T, N>>();
   std::ptrdiff_t x = 0;
   for (; width - x > 2 * N; x += kMany * N) tile(x, std::make_integer_sequence<int, kMany>());
   for (; x < width; x += 2 * N) tile(x, std::make_integer_sequence<int, 2>());
@@ -127,7 +128,7 @@ struct Below {
 // The same for shorter rows, in strips of one vector: the vectors of a tile stand on each other.
 template <int kRows, int kGroups, int N, bool kReadsWhole, class S, class T>
 ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights) {
-  constexpr int kMany = kVectorsOfTile<kRows, Vec<T, N>>, kManyRows = kMany * kRows;
+  constexpr int kMany = vectorsOfTile<kRows, Vec<T, N>>(), kManyRows = kMany * kRows;
   const std::ptrdiff_t width = smallest(size.width, N);
   for (std::ptrdiff_t i = 0; i < size.width; i += N) {
     const std::ptrdiff_t x = smallest(i, size.width - width);
@@ -149,7 +150,7 @@ template <int kGroups, int N, class S, class T>
 [[gnu::flatten]] void correlateInGroups(Image<const S> src, Image<T> dst, Size size,
                                         const Weights<T>& weights, bool isPadded) {
   const auto run = [&]<int kRows>(Row<kRows>) __attribute__((always_inline)) {
-    if (size.width >= kVectorsOfTile<kRows, Vec<T, N>> * N)
+    if (size.width >= vectorsOfTile<kRows, Vec<T, N>>() * N)
       for (std::ptrdiff_t y = 0; y < size.height; y += kRows) {
         const std::ptrdiff_t first = smallest(y, size.height - kRows);
         correlateRows<kRows, kGroups, N>(src.from(0, first), dst.from(0, first), size.width, weights);

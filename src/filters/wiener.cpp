@@ -26,10 +26,12 @@ ZEP_INLINE Vec<s32, N> square(Vec<s32, N> bytes) {
 // The sum of the pixels under a mask and the sum of their squares: for one mask, or for as many as V has
 // lanes.
 template <class V>
-struct Sums {
+struct MaskSums {
   V pixels, squares;
 
-  ZEP_INLINE friend Sums operator+(Sums a, Sums b) { return {a.pixels + b.pixels, a.squares + b.squares}; }
+  ZEP_INLINE friend MaskSums operator+(MaskSums a, MaskSums b) {
+    return {a.pixels + b.pixels, a.squares + b.squares};
+  }
   ZEP_INLINE void add(V pixel) {
     pixels = pixels + pixel;
     squares = squares + square(pixel);
@@ -46,8 +48,8 @@ struct SumRow {
   A *pixels, *squares;
 
   SumRow from(std::ptrdiff_t x) const { return {pixels + x, squares + x}; }
-  Sums<A> operator[](std::ptrdiff_t x) const { return {pixels[x], squares[x]}; }
-  void set(std::ptrdiff_t x, Sums<A> sums) const {
+  MaskSums<A> operator[](std::ptrdiff_t x) const { return {pixels[x], squares[x]}; }
+  void set(std::ptrdiff_t x, MaskSums<A> sums) const {
     pixels[x] = sums.pixels;
     squares[x] = sums.squares;
   }
@@ -60,7 +62,7 @@ static constexpr int kTogether = int(16 / sizeof(T)) < kLanes<float> ? kLanes<fl
 // What mapRow() does, for both sums at once. Inlined: to hand over in memory the few numbers that f holds
 // would cost short rows more than the sums.
 template <class T, class A, class F>
-ZEP_INLINE void mapSums(SumRow<A> to, std::ptrdiff_t n, F f) {
+ZEP_INLINE void mapSumRow(SumRow<A> to, std::ptrdiff_t n, F f) {
   constexpr int N = kTogether<T>;
   const auto put = [to](auto at, auto sums) {
     at.put(to.pixels, sums.pixels);
@@ -85,11 +87,11 @@ struct WindowSums {
     return pixel;
   }
 
-  // The first four directly, the others from the one before: up to the last multiple of four by the change
-  // from there, then column by column.
+  // The first four pixels directly, the others from the one before: up to the last multiple of four by the
+  // sum of all changes, then change by change.
   void sumFirstRow(SumRow<A> to) const {
-    mapSums<T>(to, smallest(width, kTogether<T>), [this](auto at) {  // what is beyond the four is replaced
-      Sums<Vec<A, at.kCount>> sums{0, 0};
+    mapSumRow<T>(to, smallest(width, kTogether<T>), [this](auto at) {  // what is beyond the four is replaced
+      MaskSums<Vec<A, at.kCount>> sums{0, 0};
       for (std::ptrdiff_t y = 0; y < mask.height; ++y)
         for (std::ptrdiff_t x = 0; x < mask.width; ++x) sums.add(convert<A>(at(windows.row(y) + x)));
       return sums;
@@ -103,8 +105,8 @@ struct WindowSums {
       }
       return sums;
     };
-    mapSums<T>(to.from(4), width - 4, [slide](auto at) {
-      return slide(Sums<Vec<A, at.kCount>>{0, 0}, [at](const T* row) { return convert<A>(at(row + 3)); });
+    mapSumRow<T>(to.from(4), width - 4, [slide](auto at) {
+      return slide(MaskSums<Vec<A, at.kCount>>{0, 0}, [at](const T* row) { return convert<A>(at(row + 3)); });
     });
     const std::ptrdiff_t end = width & -4;
     for (std::ptrdiff_t x = 4; x < end; ++x) to.set(x, to[x - 1] + to[x]);
@@ -127,11 +129,11 @@ struct WindowSums {
   // By the changes of the columns, which stand where the new sums will be.
   template <int kWidth>
   void moveNarrowMask(const T* leaving, const T* entering, SumRow<A> from, SumRow<A> to) const {
-    mapSums<T>(to, width + kWidth - 1, [=](auto at) {
+    mapSumRow<T>(to, width + kWidth - 1, [=](auto at) {
       const auto out = convert<A>(at(leaving)), in = convert<A>(at(entering));
-      return Sums{in - out, square(in) - square(out)};
+      return MaskSums{in - out, square(in) - square(out)};
     });
-    mapSums<A>(to, width, [=](auto at) {
+    mapSumRow<A>(to, width, [=](auto at) {
       const auto moved = [at](const A* sums, const A* changes) {
         const auto two = [=](int i) { return at(changes + i) + at(changes + i + 1); };
         if constexpr (kWidth == 3)
@@ -139,28 +141,28 @@ struct WindowSums {
         else
           return (at(changes + 4) + at(sums)) + (two(0) + two(2));
       };
-      return Sums{moved(from.pixels, to.pixels), moved(from.squares, to.squares)};
+      return MaskSums{moved(from.pixels, to.pixels), moved(from.squares, to.squares)};
     });
   }
 
   // By the change of the first sum, and how much the change itself changes from one pixel to the next.
   void moveAnyMask(const T* leaving, const T* entering, SumRow<A> from, SumRow<A> to) const {
     const std::ptrdiff_t n = mask.width;
-    mapSums<T>(to, width - 1, [=](auto at) {
+    mapSumRow<T>(to, width - 1, [=](auto at) {
       const auto pixel = [at](const T* row) { return convert<A>(at(row)); };
       const auto out = pixel(leaving), in = pixel(entering);
       const auto nextOut = pixel(leaving + n), nextIn = pixel(entering + n);
-      return Sums{out - nextOut + nextIn - in,
-                  (square(nextIn) - square(in)) - (square(nextOut) - square(out))};
+      return MaskSums{out - nextOut + nextIn - in,
+                      (square(nextIn) - square(in)) - (square(nextOut) - square(out))};
     });
     to.set(width - 1, {0, 0});  // nothing follows the last pixel
-    Sums<A> change{0, 0};
+    MaskSums<A> change{0, 0};
     for (std::ptrdiff_t x = 0; x < n; ++x) {
       change.subtract(number(leaving + x));
       change.add(number(entering + x));
     }
     for (std::ptrdiff_t x = 0; x < width; ++x) {
-      const Sums<A> sums = from[x] + change;
+      const MaskSums<A> sums = from[x] + change;
       change = change + to[x];
       to.set(x, sums);
     }
