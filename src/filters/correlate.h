@@ -79,26 +79,33 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
     for (int k = 0; k < kVectors; ++k) at[k].put(dst.row(row), sums[row][k]);
 }
 
-// From the left to the right edge of kRows rows.
+// How many vectors of sums a row of a tile has: as many as stay in registers.
+template <int kRows, class V>
+constexpr int vectorsOfTile() {
+  if (kRows == 1) return V::kWhole ? 8 : 4;
+  if (kVariant >= 5) return 4;
+  return V::kWhole ? 3 : 2;
+}
+
+// From the left to the right edge of kRows rows, which are no shorter than a tile.
 template <int kRows, int kGroups, int N, class S, class T>
 ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t width,
                               const Weights<T>& weights) {
-  // As many sums as stay in registers.
-  constexpr int kMany = (kRows == 1 ? 8 : kVariant >= 5 ? 4 : 3) / (Vec<T, N>::kWhole ? 1 : 2);
   const auto tile = [&]<int... K>(std::ptrdiff_t x, std::integer_sequence<int, K...>)
       __attribute__((always_inline)) {
-    const Whole<N> at[] = {{smallest(x + K * N, width - N)}...};
+    x = smallest(x, width - int(sizeof...(K)) * N);
+    const Whole<N> at[] = {{x + K * N}...};
     correlateTile<kRows, kGroups>(src, dst, weights, at);
   };
+  constexpr int kMany = vectorsOfTile<kRows, Vec<T, N>>();
   std::ptrdiff_t x = 0;
-  for (; width - x > 2 * N && width >= kMany * N; x += kMany * N)
-    tile(smallest(x, width - kMany * N), std::make_integer_sequence<int, kMany>());
+  for (; width - x > 2 * N; x += kMany * N) tile(x, std::make_integer_sequence<int, kMany>());
   for (; x < width; x += 2 * N) tile(x, std::make_integer_sequence<int, 2>());
 }
 
-// The first elements of a row some way below: fewer than a vector. Whole vectors are read where that is
+// The first elements of a row some way below: a vector, or less. Whole vectors are read where that is
 // allowed.
-template <int N, bool kIsPadded>
+template <int N, bool kReadsWhole>
 struct Below {
   static constexpr int kCount = N;
   std::ptrdiff_t source, result;  // how far, in bytes
@@ -107,7 +114,7 @@ struct Below {
   template <class T>
   ZEP_INLINE auto operator()(const T* p) const {
     const T* const from = Image<const T>{p, source}.row(1);
-    if constexpr (kIsPadded)
+    if constexpr (kReadsWhole)
       return load<N>(from);
     else
       return load<N>(from, count);
@@ -118,33 +125,37 @@ struct Below {
   }
 };
 
-// The same for results that are fewer in a row than a vector has: tiles stand on each other.
-template <int kRows, int kGroups, int N, bool kIsPadded, class S, class T>
+// The same for shorter rows, in strips of one vector: the vectors of a tile stand on each other.
+template <int kRows, int kGroups, int N, bool kReadsWhole, class S, class T>
 ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, Size size, const Weights<T>& weights) {
-  constexpr int kMany = 3, kManyRows = kMany * kRows;
-  const auto tiles = [&]<int... K>(std::ptrdiff_t y, std::integer_sequence<int, K...>)
-      __attribute__((always_inline)) {
-    const Below<N, kIsPadded> at[] = {{K * kRows * src.step, K * kRows * dst.step, int(size.width)}...};
-    correlateTile<kRows, kGroups>(src.from(0, y), dst.from(0, y), weights, at);
-  };
-  std::ptrdiff_t y = 0;
-  if (size.height >= kManyRows)
-    for (; y < size.height; y += kManyRows)
-      tiles(smallest(y, size.height - kManyRows), std::make_integer_sequence<int, kMany>());
-  for (; y < size.height; y += kRows)
-    tiles(smallest(y, size.height - kRows), std::make_integer_sequence<int, 1>());
+  constexpr int kMany = vectorsOfTile<kRows, Vec<T, N>>(), kManyRows = kMany * kRows;
+  const std::ptrdiff_t width = smallest(size.width, N);
+  for (std::ptrdiff_t i = 0; i < size.width; i += N) {
+    const std::ptrdiff_t x = smallest(i, size.width - width);
+    const auto tiles = [&]<int... K>(std::ptrdiff_t y, std::integer_sequence<int, K...>)
+        __attribute__((always_inline)) {
+      const Below<N, kReadsWhole> at[] = {{K * kRows * src.step, K * kRows * dst.step, int(width)}...};
+      correlateTile<kRows, kGroups>(src.from(x, y), dst.from(x, y), weights, at);
+    };
+    std::ptrdiff_t y = 0;
+    if (size.height >= kManyRows)
+      for (; y < size.height; y += kManyRows)
+        tiles(smallest(y, size.height - kManyRows), std::make_integer_sequence<int, kMany>());
+    for (; y < size.height; y += kRows)
+      tiles(smallest(y, size.height - kRows), std::make_integer_sequence<int, 1>());
+  }
 }
 
 template <int kGroups, int N, class S, class T>
 [[gnu::flatten]] void correlateInGroups(Image<const S> src, Image<T> dst, Size size,
                                         const Weights<T>& weights, bool isPadded) {
   const auto run = [&]<int kRows>(Row<kRows>) __attribute__((always_inline)) {
-    if (size.width >= N)
+    if (size.width >= vectorsOfTile<kRows, Vec<T, N>>() * N)
       for (std::ptrdiff_t y = 0; y < size.height; y += kRows) {
         const std::ptrdiff_t first = smallest(y, size.height - kRows);
         correlateRows<kRows, kGroups, N>(src.from(0, first), dst.from(0, first), size.width, weights);
       }
-    else if (kVariant < 5 && isPadded)
+    else if (size.width >= N || (kVariant < 5 && isPadded))
       correlateNarrow<kRows, kGroups, N, true>(src, dst, size, weights);
     else
       correlateNarrow<kRows, kGroups, N, false>(src, dst, size, weights);

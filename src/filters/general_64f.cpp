@@ -240,16 +240,19 @@ struct Convolution {
   bool hasBuffer;
 
   template <class V, bool kFused>
-  ZEP_INLINE void filter(std::ptrdiff_t x, std::ptrdiff_t y) const {
+  ZEP_INLINE V resultAt(std::ptrdiff_t x, std::ptrdiff_t y) const {
     const Window<V, kFused> window{src.row(y) + x, src.step / 8, weights, kernel};
     const Products<V, kFused> column{window.pixels, weights, window.step};
-    const auto result = [&]() -> V {
-      if (kernel.width == 1 && hasBuffer) return sumColumnOfLongRow(column, kernel.height);
-      if (kernel.width == 1) return sumColumn(column, kernel.height);
-      if (kernel.height == 1) return sumRow(window.products(0, 0), kernel.width);
-      if constexpr (kVariant == 0) return sumRowByRow(window);
-      return sumWindow(window, x >= (size.width & -4) - 4);
-    }();
+    if (kernel.width == 1 && hasBuffer) return sumColumnOfLongRow(column, kernel.height);
+    if (kernel.width == 1) return sumColumn(column, kernel.height);
+    if (kernel.height == 1) return sumRow(window.products(0, 0), kernel.width);
+    if constexpr (kVariant == 0) return sumRowByRow(window);
+    return sumWindow(window, x >= (size.width & -4) - 4);
+  }
+
+  template <class V, bool kFused>
+  ZEP_INLINE void filter(std::ptrdiff_t x, std::ptrdiff_t y) const {
+    const V result = resultAt<V, kFused>(x, y);
     if constexpr (kIsSingle<V>)
       __builtin_memcpy(dst.row(y) + x, &result, sizeof(result));
     else

@@ -14,14 +14,65 @@ namespace zep::ZEP_VARIANT {
 
 static constexpr float kNoNoise = 0x1p-23f;
 
-// For each pixel of a row: the sum under its mask and the sum of the squares, then the mean and the variance
-// times the area of the mask.
+template <class V>
+ZEP_INLINE V square(V x) {
+  return x * x;
+}
+template <int N>
+ZEP_INLINE Vec<s32, N> square(Vec<s32, N> bytes) {
+  return multiplyAddPairs(as<s16>(bytes), as<s16>(bytes));  // the upper halves are 0
+}
+
+// The sum of the pixels under a mask and the sum of their squares: for one mask, or for as many as V has
+// lanes.
+template <class V>
+struct MaskSums {
+  V pixels, squares;
+
+  ZEP_INLINE friend MaskSums operator+(MaskSums a, MaskSums b) {
+    return {a.pixels + b.pixels, a.squares + b.squares};
+  }
+  ZEP_INLINE void add(V pixel) {
+    pixels = pixels + pixel;
+    squares = squares + square(pixel);
+  }
+  ZEP_INLINE void subtract(V pixel) {
+    pixels = pixels - pixel;
+    squares = squares - square(pixel);
+  }
+};
+
+// The same for each pixel of a row.
 template <class A>
 struct SumRow {
-  A *sums, *squares;
-  float* means() const { return reinterpret_cast<float*>(sums); }
-  float* variances() const { return reinterpret_cast<float*>(squares); }
+  A *pixels, *squares;
+
+  SumRow from(std::ptrdiff_t x) const { return {pixels + x, squares + x}; }
+  MaskSums<A> operator[](std::ptrdiff_t x) const { return {pixels[x], squares[x]}; }
+  void set(std::ptrdiff_t x, MaskSums<A> sums) const {
+    pixels[x] = sums.pixels;
+    squares[x] = sums.squares;
+  }
 };
+
+// As many pixels at a time as fill a register, or more if their sums need more for that.
+template <class T>
+static constexpr int kTogether = int(16 / sizeof(T)) < kLanes<float> ? kLanes<float> : int(16 / sizeof(T));
+
+// What mapRow() does, for both sums at once. Inlined: to hand over in memory the few numbers that f holds
+// would cost short rows more than the sums.
+template <class T, class A, class F>
+ZEP_INLINE void mapSumRow(SumRow<A> to, std::ptrdiff_t n, F f) {
+  constexpr int N = kTogether<T>;
+  const auto put = [to](auto at, auto sums) {
+    at.put(to.pixels, sums.pixels);
+    at.put(to.squares, sums.squares);
+  };
+  if (n < N) return put(Rest<N>{0, int(n)}, f(Rest<N>{0, int(n)}));
+  const auto last = f(Whole<N>{n - N});
+  for (std::ptrdiff_t i = 0; i < n - N; i += N) put(Whole<N>{i}, f(Whole<N>{i}));
+  put(Whole<N>{n - N}, last);
+}
 
 // T: the pixels. A: their sums, 32-bit integers as long as they are exact, else floats.
 template <class T, class A>
@@ -36,92 +87,87 @@ struct WindowSums {
     return pixel;
   }
 
+  // The first four pixels directly, the others from the one before: up to the last multiple of four by the
+  // sum of all changes, then change by change.
   void sumFirstRow(SumRow<A> to) const {
-    sumFirstRow(to.sums, [](A x) { return x; });
-    sumFirstRow(to.squares, [](A x) { return x * x; });
-  }
-
-  // One pixel after the other, each but the first four from the one before.
-  template <class Of>
-  void sumFirstRow(A* sums, Of of) const {
-    const std::ptrdiff_t direct = smallest(width, 4), fromDifferences = width & -4;
-    const auto at = [&](std::ptrdiff_t y, std::ptrdiff_t x) { return of(number(windows.row(y) + x)); };
-    for (std::ptrdiff_t x = 0; x < direct; ++x) {
-      A sum = 0;
+    mapSumRow<T>(to, smallest(width, kTogether<T>), [this](auto at) {  // what is beyond the four is replaced
+      MaskSums<Vec<A, at.kCount>> sums{0, 0};
       for (std::ptrdiff_t y = 0; y < mask.height; ++y)
-        for (std::ptrdiff_t i = 0; i < mask.width; ++i) sum += at(y, x + i);
-      sums[x] = sum;
-    }
-    for (std::ptrdiff_t x = direct; x < width; ++x) {
-      const bool isDifference = x < fromDifferences;
-      A sum = isDifference ? 0 : sums[x - 1];
-      for (std::ptrdiff_t y = 0; y < mask.height; ++y) sum = sum - at(y, x - 1) + at(y, x - 1 + mask.width);
-      sums[x] = isDifference ? sums[x - 1] + sum : sum;
-    }
+        for (std::ptrdiff_t x = 0; x < mask.width; ++x) sums.add(convert<A>(at(windows.row(y) + x)));
+      return sums;
+    });
+    if (width <= 4) return;
+
+    const auto slide = [this](auto sums, auto pixelAt) {
+      for (std::ptrdiff_t y = 0; y < mask.height; ++y) {
+        sums.subtract(pixelAt(windows.row(y)));
+        sums.add(pixelAt(windows.row(y) + mask.width));
+      }
+      return sums;
+    };
+    mapSumRow<T>(to.from(4), width - 4, [slide](auto at) {
+      return slide(MaskSums<Vec<A, at.kCount>>{0, 0}, [at](const T* row) { return convert<A>(at(row + 3)); });
+    });
+    const std::ptrdiff_t end = width & -4;
+    for (std::ptrdiff_t x = 4; x < end; ++x) to.set(x, to[x - 1] + to[x]);
+    for (std::ptrdiff_t x = end; x < width; ++x)
+      to.set(x, slide(to[x - 1], [x](const T* row) { return number(row + x - 1); }));
   }
 
   // From row y to the next one.
   void moveDown(std::ptrdiff_t y, SumRow<A> from, SumRow<A> to) const {
     const T *const leaving = windows.row(y), *const entering = windows.row(y + mask.height);
-    if (mask.width == 3 || mask.width == 5) {
-      moveNarrowMask(leaving, entering, from.sums, to.sums, [](auto x) { return x; });
-      moveNarrowMask(leaving, entering, from.squares, to.squares, [](auto x) { return x * x; });
-    } else {
+    if (mask.width == 3)
+      moveNarrowMask<3>(leaving, entering, from, to);
+    else if (mask.width == 5)
+      moveNarrowMask<5>(leaving, entering, from, to);
+    else
       moveAnyMask(leaving, entering, from, to);
-    }
   }
 
  private:
   // By the changes of the columns, which stand where the new sums will be.
-  template <class Of>
-  void moveNarrowMask(const T* leaving, const T* entering, const A* from, A* to, Of of) const {
-    mapRow<T>(to, width + mask.width - 1,
-              [=](auto at) { return of(convert<A>(at(entering))) - of(convert<A>(at(leaving))); });
-    const auto two = [to](auto at, int i) { return at(to + i) + at(to + i + 1); };
-    if (mask.width == 3)
-      mapRow(to, width, [=](auto at) { return two(at, 0) + (at(to + 2) + at(from)); });
-    else
-      mapRow(to, width, [=](auto at) { return (at(to + 4) + at(from)) + (two(at, 0) + two(at, 2)); });
+  template <int kWidth>
+  void moveNarrowMask(const T* leaving, const T* entering, SumRow<A> from, SumRow<A> to) const {
+    mapSumRow<T>(to, width + kWidth - 1, [=](auto at) {
+      const auto out = convert<A>(at(leaving)), in = convert<A>(at(entering));
+      return MaskSums{in - out, square(in) - square(out)};
+    });
+    mapSumRow<A>(to, width, [=](auto at) {
+      const auto moved = [at](const A* sums, const A* changes) {
+        const auto two = [=](int i) { return at(changes + i) + at(changes + i + 1); };
+        if constexpr (kWidth == 3)
+          return two(0) + (at(changes + 2) + at(sums));
+        else
+          return (at(changes + 4) + at(sums)) + (two(0) + two(2));
+      };
+      return MaskSums{moved(from.pixels, to.pixels), moved(from.squares, to.squares)};
+    });
   }
 
   // By the change of the first sum, and how much the change itself changes from one pixel to the next.
   void moveAnyMask(const T* leaving, const T* entering, SumRow<A> from, SumRow<A> to) const {
     const std::ptrdiff_t n = mask.width;
-    const auto pixel = [](auto at, const T* row) { return convert<A>(at(row)); };
-    mapRow<T>(to.sums, width - 1, [=](auto at) {
-      return pixel(at, leaving) - pixel(at, leaving + n) + pixel(at, entering + n) - pixel(at, entering);
+    mapSumRow<T>(to, width - 1, [=](auto at) {
+      const auto pixel = [at](const T* row) { return convert<A>(at(row)); };
+      const auto out = pixel(leaving), in = pixel(entering);
+      const auto nextOut = pixel(leaving + n), nextIn = pixel(entering + n);
+      return MaskSums{out - nextOut + nextIn - in,
+                      (square(nextIn) - square(in)) - (square(nextOut) - square(out))};
     });
-    mapRow<T>(to.squares, width - 1, [=](auto at) {
-      const auto square = [&](const T* row) { return pixel(at, row) * pixel(at, row); };
-      return (square(entering + n) - square(entering)) - (square(leaving + n) - square(leaving));
-    });
-    A change = 0, changeOfSquares = 0;
-    for (std::ptrdiff_t i = 0; i < n; ++i) {
-      const A out = number(leaving + i), in = number(entering + i);
-      change = change - out + in;
-      changeOfSquares = changeOfSquares - out * out + in * in;
+    to.set(width - 1, {0, 0});  // nothing follows the last pixel
+    MaskSums<A> change{0, 0};
+    for (std::ptrdiff_t x = 0; x < n; ++x) {
+      change.subtract(number(leaving + x));
+      change.add(number(entering + x));
     }
     for (std::ptrdiff_t x = 0; x < width; ++x) {
-      const A sum = from.sums[x] + change, squares = from.squares[x] + changeOfSquares;
-      if (x < width - 1) {
-        change += to.sums[x];
-        changeOfSquares += to.squares[x];
-      }
-      to.sums[x] = sum;
-      to.squares[x] = squares;
+      const MaskSums<A> sums = from[x] + change;
+      change = change + to[x];
+      to.set(x, sums);
     }
   }
 };
-
-// Makes means and variances of the sums, in their place.
-template <class A>
-static void describe(SumRow<A> row, std::ptrdiff_t width, float perPixel, float leastVariance) {
-  mapRow<A>(row.variances(), width, [=](auto at) {
-    const auto sum = convert<float>(at(row.sums));
-    return max(convert<float>(at(row.squares)) - sum * sum * perPixel, leastVariance);
-  });
-  mapRow<A>(row.means(), width, [=](auto at) { return convert<float>(at(row.sums)) * perPixel; });
-}
 
 template <class T, int N>
 static Vec<T, N> pixelsOf(Vec<float, N> x) {
@@ -131,25 +177,29 @@ static Vec<T, N> pixelsOf(Vec<float, N> x) {
     return saturate<T>(round(x));
 }
 
+// The variances times the area of the mask.
+template <class A, class At>
+ZEP_INLINE auto varianceOf(SumRow<A> row, At at, float perPixel, float least) {
+  const auto sum = convert<float>(at(row.pixels));
+  return max(convert<float>(at(row.squares)) - sum * sum * perPixel, least);
+}
+
 // Eights of pixels are done with an estimate of the quotient, the others exactly.
-template <class T>
-static void filterRow(const T* src, const float* means, const float* variances, float noise, T* dst,
+template <class T, class A>
+static void filterRow(const T* src, SumRow<A> row, float perPixel, float noise, T* dst,
                       std::ptrdiff_t width) {
   const std::ptrdiff_t eights = width & -8;
-  mapRow<T, float>(dst, eights, [=](auto at) {
-    const auto mean = at(means), variance = at(variances);
+  constexpr int kN = kTogether<T>;
+  mapRow<kN, kN>(dst, width, [=](auto at) {
+    const auto mean = convert<float>(at(row.pixels)) * perPixel;
+    const auto variance = varianceOf(row, at, perPixel, noise);
     const auto estimate = estimatedReciprocal(variance);
-    const auto reciprocal = (estimate + estimate) - variance * estimate * estimate;
-    return pixelsOf<T>(mean + (variance - noise) * reciprocal * (convert<float>(at(src)) - mean));
+    auto quotient = (variance - noise) * ((estimate + estimate) - variance * estimate * estimate);
+    if (at.i + kN > eights)
+      quotient = select(laneNumbers<decltype(quotient)>() < float(eights - at.i), quotient,
+                        (variance - noise) / variance);
+    return pixelsOf<T>(mean + quotient * (convert<float>(at(src)) - mean));
   });
-  src += eights;
-  means += eights;
-  variances += eights;
-  if (eights < width)
-    mapRow<T, float>(dst + eights, width - eights, [=](auto at) {
-      const auto mean = at(means), variance = at(variances);
-      return pixelsOf<T>(mean + (convert<float>(at(src)) - mean) * ((variance - noise) / variance));
-    });
 }
 
 // What the calls for one image share.
@@ -159,19 +209,24 @@ struct Wiener {
   Size size, mask;
   void* buffer;
 
-  // Calls use(y, means, variances) for every row.
+  float perPixel() const { return 1 / float(mask.width * mask.height); }
+
+  // Calls use(y, row) for the sums of every row, which are not needed afterwards.
   template <class Use>
-  void forRows(float leastVariance, Use use) const {
+  void forRows(Use use) const {
     constexpr std::ptrdiff_t kMostExact = 33025;  // bytes under the mask whose squares have a sum of 31 bits
     if constexpr (sizeof(T) == 1)
-      if (mask.width * mask.height <= kMostExact) return forRowsAs<s32>(leastVariance, use);
-    forRowsAs<float>(leastVariance, use);
+      if (mask.width * mask.height <= kMostExact) return forRowsAs<s32>(use);
+    forRowsAs<float>(use);
   }
 
   // The mean of the variances, which are taken for noise.
   float estimateNoise() const {
+    const float part = perPixel();
     double sum = 0;
-    forRows(0, [&](std::ptrdiff_t, const float*, const float* variances) {
+    forRows([&, part](std::ptrdiff_t, auto row) {
+      float* const variances = reinterpret_cast<float*>(row.squares);
+      mapRow(variances, size.width, [=](auto at) { return varianceOf(row, at, part, 0); });
       sum += float(float(sumFast({variances, size.width})) / double(size.width));
     });
     return float(sum / double(size.height));
@@ -179,7 +234,7 @@ struct Wiener {
 
  private:
   template <class A, class Use>
-  void forRowsAs(float leastVariance, Use use) const {
+  void forRowsAs(Use use) const {
     const std::ptrdiff_t pitch = (size.width + mask.width + 6) & -4;
     A* const cells = Workspace(buffer).take<A>(4 * pitch, 16);
     const WindowSums<T, A> sums{windows, mask, size.width};
@@ -188,8 +243,7 @@ struct Wiener {
     for (std::ptrdiff_t y = 0; y < size.height; ++y) {
       const SumRow<A> row = rows[y % 2];
       if (y < size.height - 1) sums.moveDown(y, row, rows[(y + 1) % 2]);
-      describe(row, size.width, 1 / float(mask.width * mask.height), leastVariance);
-      use(y, row.means(), row.variances());
+      use(y, row);
     }
   }
 };
@@ -242,8 +296,9 @@ static ZepStatus filterWiener(const T* src, int srcStep, T* dst, int dstStep, Ze
     copyImage<T>(size, image, results);
     return zepStsNoErr;
   }
-  wiener.forRows(variance, [&](std::ptrdiff_t y, const float* means, const float* variances) {
-    filterRow(image.row(y), means, variances, variance, results.row(y), size.width);
+  const float perPixel = wiener.perPixel();
+  wiener.forRows([&](std::ptrdiff_t y, auto row) {
+    filterRow(image.row(y), row, perPixel, variance, results.row(y), size.width);
   });
   return zepStsNoErr;
 }
