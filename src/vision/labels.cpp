@@ -9,52 +9,31 @@ namespace {
 template <class T>
 constexpr T kUnlabelled = T(~0);
 
-// Places in one row of an image, found by whole vectors.
+// The pixels without a label in one row of an image, found by whole vectors.
 template <class T>
 struct PixelRow {
-  static constexpr int kN = 16 / sizeof(T);
-  static constexpr u32 kAll = (1 << kN) - 1;
   T* pixels;
   s32 width;
 
-  // Bit i is set where pixel x + i has no label; none is beyond the row.
-  u32 unlabelledFrom(s32 x) const {
-    const s32 left = width - x;
-    return bitsOf(left >= kN ? load<kN>(pixels + x) : load<kN>(pixels + x, left));
+  // Bit i is set where pixel x + i has no label, x < width; none is beyond the row.
+  u64 unlabelledFrom(s32 x) const {
+    if (width < 64) return unlabelledInNarrow() >> x;
+    const s32 first = s32(smallest(x, width - 64));
+    return bitsOf(load<64>(pixels + first)) >> (x - first);
   }
-  s32 nextUnlabelled(s32 x, s32 end) const {
-    for (; x < end; x += kN)
-      if (const u32 found = unlabelledFrom(x)) return s32(smallest(x + __builtin_ctz(found), end));
-    return end;
+  // The same up to pixel x, which has the last bit.
+  u64 unlabelledUpTo(s32 x) const {
+    if (width < 64) return unlabelledInNarrow() << (63 - x);
+    const s32 last = x < 63 ? 63 : x;
+    return bitsOf(load<64>(pixels + last - 63)) << (last - x);
   }
-  s32 endOfRun(s32 x) const {
-    while (true) {
-      if (const u32 others = unlabelledFrom(x) ^ kAll) return x + __builtin_ctz(others);
-      x += kN;
-    }
-  }
-  s32 startOfRun(s32 x) const {  // of the one that ends before x
-    for (T before; x > 0; x -= kN) {
-      __builtin_memcpy(&before, pixels + x - 1, sizeof(T));
-      if (before != kUnlabelled<T>) return x;  // nearly always
-      const u32 others = bitsOf(x >= kN ? load<kN>(pixels + x - kN) : loadHigh<kN>(pixels, x)) ^ kAll;
-      if (others) return x - kN + 32 - __builtin_clz(others);
-    }
-    return 0;
-  }
-
   void fill(s32 x, s32 end, T label) const {
-    if (end - x < kN) {  // most runs are short
-      for (; x < end; ++x) __builtin_memcpy(pixels + x, &label, sizeof(T));
-      return;
-    }
-    const Vec<T, kN> labels = label;
-    for (; x < end - kN; x += kN) store(pixels + x, labels);
-    store(pixels + end - kN, labels);
+    mapRow(pixels + x, end - x, [label](auto at) { return Vec<T, at.kCount>(label); });
   }
 
  private:
-  static u32 bitsOf(Vec<T, kN> v) { return u32(laneBits(v == kUnlabelled<T>)); }
+  [[gnu::noinline]] u64 unlabelledInNarrow() const { return bitsOf(load<64>(pixels, width)); }
+  static u64 bitsOf(Vec<T, 64> v) { return laneBits(v == kUnlabelled<T>); }
 };
 
 template <class T>
@@ -74,11 +53,12 @@ ZepStatus labelMarkers(T* pixels, int step, ZepRoiSize size, int minLabel, int m
                          Workspace(buffer).take<Run>(0, 8)};
   int label = minLabel, found = 0;
   for (s32 y = 0; y < size.height; ++y)
-    for (s32 x = 0; (x = rowAt(y).nextUnlabelled(x, size.width)) < size.width; ++x) {
-      regions.fill(x, y, T(label));
-      label = label == maxLabel ? minLabel : label + 1;
-      ++found;
-    }
+    for (s32 x = 0; x < size.width; x += 64)
+      while (const u64 unlabelled = rowAt(y).unlabelledFrom(x)) {
+        regions.fill(x + __builtin_ctzll(unlabelled), y, T(label));
+        label = label == maxLabel ? minLabel : label + 1;
+        ++found;
+      }
   *count = found;
   return zepStsNoErr;
 }

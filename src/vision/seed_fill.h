@@ -5,10 +5,9 @@
 
 namespace zep::ZEP_VARIANT {
 
-// A run of pixels that have got their label. The rows above and below it are still to be searched, except
-// under the run from which it was found: that one lies in row + direction.
+// A run of pixels that have got their label. The rows above and below it are still to be searched.
 struct Run {
-  s32 row, left, right, parentLeft, parentRight, direction;
+  s32 row, left, behind;
 };
 
 // rowAt(y) is a row of the image: it knows its runs of pixels that belong to regions and have no label, and
@@ -24,28 +23,39 @@ struct SeedFill {
   template <class T>
   void fill(s32 x, s32 y, T label) const {
     Run* end = runs;
-    // Labels the run of pixel x, and returns the place behind it.
-    const auto addRun = [&](s32 x, s32 y, s32 parentLeft, s32 parentRight, s32 direction) {
-      const s32 left = rowAt(y).startOfRun(x), behind = rowAt(y).endOfRun(x + 1);
-      rowAt(y).fill(left, behind, label);
-      if (height > 1) *end++ = {y, left, behind - 1, parentLeft, parentRight, direction};
-      return behind;
+    const auto search = [&](s32 y, s32 from, s32 behind) {
+      const auto row = rowAt(y);
+      for (s32 x = from; x < behind; x += 64) {
+        const u64 unlabelled = row.unlabelledFrom(x);
+        u64 found = behind - x < 64 ? unlabelled & ~(~u64{0} << (behind - x)) : unlabelled;
+        for (; found; found &= found + (found & -found)) {
+          const s32 i = __builtin_ctzll(found);
+          const s32 left = i ? x + i : startOfRun(row, x);
+          const u64 others = ~u64(s64(unlabelled) >> i);
+          const s32 right = others ? x + i + __builtin_ctzll(others) : endOfRun(row, x + 64);
+          row.fill(left, right, label);
+          if (height > 1) *end++ = {y, left, right};
+        }
+      }
     };
-    const auto search = [&](s32 y, s32 from, s32 behind, const Run& parent, s32 direction) {
-      for (s32 x = from; (x = rowAt(y).nextUnlabelled(x, behind)) < behind;)
-        x = addRun(x, y, parent.left, parent.right, direction);
-    };
-
-    addRun(x, y, width, width - 1, y == height - 1 ? -1 : 1);  // the first one has no parent
+    search(y, x, x + 1);
     while (end != runs) {
-      const Run run = *--end;
-      const s32 from = run.left > reach ? run.left - reach : 0;
-      const s32 behind = s32(smallest(run.right + 1 + reach, width));
-      const s32 away = run.row - run.direction, back = run.row + run.direction;
-      if (away >= 0 && away < height) search(away, from, behind, run, run.direction);
-      search(back, from, s32(smallest(run.parentLeft, behind)), run, -run.direction);
-      search(back, run.parentRight + 1, behind, run, -run.direction);
+      --end;
+      const s32 y = end->row, left = end->left, right = end->behind;
+      const s32 from = left > reach ? left - reach : 0;
+      const s32 behind = s32(smallest(right + reach, width));
+      for (s32 other = y > 0 ? y - 1 : y + 1; other <= y + 1 && other < height; other += 2) search(other, from, behind);
     }
+  }
+  static s32 startOfRun(auto row, s32 x) {
+    for (; x >= 0; x -= 64)
+      if (const u64 others = ~row.unlabelledUpTo(x)) return x + 1 - __builtin_clzll(others);
+    return 0;
+  }
+  s32 endOfRun(auto row, s32 x) const {
+    for (; x < width; x += 64)
+      if (const u64 others = ~row.unlabelledFrom(x)) return x + __builtin_ctzll(others);
+    return width;
   }
 };
 
