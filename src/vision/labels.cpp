@@ -9,31 +9,34 @@ namespace {
 template <class T>
 constexpr T kUnlabelled = T(~0);
 
-// The pixels without a label in one row of an image, found by whole vectors.
+// A row of the image, read by whole vectors.
 template <class T>
 struct PixelRow {
   T* pixels;
-  s32 width;
+  std::ptrdiff_t width;
 
-  // Bit i is set where pixel x + i has no label, x < width; none is beyond the row.
-  u64 unlabelledFrom(s32 x) const {
-    if (width < 64) return unlabelledInNarrow() >> x;
-    const s32 first = s32(smallest(x, width - 64));
-    return bitsOf(load<64>(pixels + first)) >> (x - first);
+  u64 unlabelledFrom(std::ptrdiff_t x) const {
+    if (width < 64) return unlabelledOfFew() >> x;
+    const std::ptrdiff_t first = smallest(x, width - 64);
+    return unlabelled(load<32>(pixels + first), load<32>(pixels + first + 32)) >> (x - first);
   }
-  // The same up to pixel x, which has the last bit.
-  u64 unlabelledUpTo(s32 x) const {
-    if (width < 64) return unlabelledInNarrow() << (63 - x);
-    const s32 last = x < 63 ? 63 : x;
-    return bitsOf(load<64>(pixels + last - 63)) << (last - x);
-  }
-  void fill(s32 x, s32 end, T label) const {
+  void fill(std::ptrdiff_t x, std::ptrdiff_t end, T label) const {
     mapRow(pixels + x, end - x, [label](auto at) { return Vec<T, at.kCount>(label); });
   }
 
  private:
-  [[gnu::noinline]] u64 unlabelledInNarrow() const { return bitsOf(load<64>(pixels, width)); }
-  static u64 bitsOf(Vec<T, 64> v) { return laneBits(v == kUnlabelled<T>); }
+  // Not inlined: the compiler would prepare all of it for every row, however wide.
+  [[gnu::noinline]] u64 unlabelledOfFew() const {
+    const auto row = load<64>(pixels, width);
+    return unlabelled(lower(row), upper(row));
+  }
+  // Two halves, as one mask of 64 bytes takes longer to become a number.
+  static u64 unlabelled(Vec<T, 32> first, Vec<T, 32> second) {
+    const auto bitsOf = [](auto v) {  // of bytes: only -1 stays -1
+      return laneBits(saturate<s8>(as<std::make_signed_t<T>>(v)) == -1);
+    };
+    return bitsOf(first) | bitsOf(second) << 32;
+  }
 };
 
 template <class T>
@@ -53,7 +56,7 @@ ZepStatus labelMarkers(T* pixels, int step, ZepRoiSize size, int minLabel, int m
                          Workspace(buffer).take<Run>(0, 8)};
   int label = minLabel, found = 0;
   for (s32 y = 0; y < size.height; ++y)
-    for (s32 x = 0; x < size.width; x += 64)
+    for (std::ptrdiff_t x = 0; x < size.width; x += 64)
       while (const u64 unlabelled = rowAt(y).unlabelledFrom(x)) {
         regions.fill(x + __builtin_ctzll(unlabelled), y, T(label));
         label = label == maxLabel ? minLabel : label + 1;

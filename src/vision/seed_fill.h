@@ -10,49 +10,59 @@ struct Run {
   s32 row, left, behind;
 };
 
-// rowAt(y) is a row of the image: it knows its runs of pixels that belong to regions and have no label, and
-// fills them.
+// rowAt(y) is a row of the image, which knows the pixels that belong to regions and have no label: bit i of
+// its unlabelledFrom(x) is set where pixel x + i is one of them, and none is beyond the row. Its
+// fill(x, behind, label) gives them one.
 template <class RowAt>
 struct SeedFill {
   RowAt rowAt;
-  s32 width, height;
-  s32 reach;  // how far beyond the ends of a run its neighbours lie
-  Run* runs;  // as many as there are runs in the image at the most
+  std::ptrdiff_t width, height;
+  std::ptrdiff_t reach;  // how far beyond the ends of a run its neighbours lie
+  Run* runs;             // as many as there are runs in a region at the most, and none in an image of one row
 
   // Gives a label to the region of a pixel.
   template <class T>
-  void fill(s32 x, s32 y, T label) const {
-    Run* end = runs;
-    const auto search = [&](s32 y, s32 from, s32 behind) {
-      const auto row = rowAt(y);
-      for (s32 x = from; x < behind; x += 64) {
-        const u64 unlabelled = row.unlabelledFrom(x);
-        u64 found = behind - x < 64 ? unlabelled & ~(~u64{0} << (behind - x)) : unlabelled;
-        for (; found; found &= found + (found & -found)) {
-          const s32 i = __builtin_ctzll(found);
-          const s32 left = i ? x + i : startOfRun(row, x);
-          const u64 others = ~u64(s64(unlabelled) >> i);
-          const s32 right = others ? x + i + __builtin_ctzll(others) : endOfRun(row, x + 64);
-          row.fill(left, right, label);
-          if (height > 1) *end++ = {y, left, right};
-        }
-      }
-    };
-    search(y, x, x + 1);
+  void fill(std::ptrdiff_t x, s32 y, T label) const {
+    Run* end = fillRuns(y, x, x + 1, label, runs);
     while (end != runs) {
-      --end;
-      const s32 y = end->row, left = end->left, right = end->behind;
-      const s32 from = left > reach ? left - reach : 0;
-      const s32 behind = s32(smallest(right + reach, width));
-      for (s32 other = y > 0 ? y - 1 : y + 1; other <= y + 1 && other < height; other += 2) search(other, from, behind);
+      --end;  // read one by one, as they were written: a larger load would have to wait for all three
+      const s32 row = end->row, left = end->left, behind = end->behind;
+      const std::ptrdiff_t from = left > reach ? left - reach : 0, to = smallest(behind + reach, width);
+      if (row > 0) end = fillRuns(row - 1, from, to, label, end);
+      if (row < height - 1) end = fillRuns(row + 1, from, to, label, end);
     }
   }
-  static s32 startOfRun(auto row, s32 x) {
-    for (; x >= 0; x -= 64)
-      if (const u64 others = ~row.unlabelledUpTo(x)) return x + 1 - __builtin_clzll(others);
+
+ private:
+  // Gives a label to the runs that have pixels in x .. behind - 1, and adds them to the list that ends at
+  // `end`. Returns its new end.
+  template <class T>
+  ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, Run* end) const {
+    const auto row = rowAt(y);
+    for (; x < behind; x += 64) {
+      const u64 unlabelled = row.unlabelledFrom(x);
+      u64 found = unlabelled & ~u64{0} >> (64 - smallest(behind - x, 64));
+      for (; found; found &= found + (found & -found)) {  // less the run that was first
+        const int i = __builtin_ctzll(found);
+        const u64 others = ~u64(s64(unlabelled) >> i);  // none if the run goes on beyond these 64 pixels
+        const std::ptrdiff_t runLeft = i ? x + i : startOfRun(row, x);
+        const std::ptrdiff_t runBehind = others ? x + i + __builtin_ctzll(others) : endOfRun(row, x + 64);
+        row.fill(runLeft, runBehind, label);
+        if (height > 1) *end++ = {y, s32(runLeft), s32(runBehind)};
+      }
+    }
+    return end;
+  }
+
+  std::ptrdiff_t startOfRun(auto row, std::ptrdiff_t x) const {  // of the one that x belongs to
+    for (; x >= 0; x -= 64) {
+      const std::ptrdiff_t first = x > 63 ? x - 63 : 0;
+      if (const u64 others = ~(row.unlabelledFrom(first) << (63 - (x - first))))
+        return x + 1 - __builtin_clzll(others);
+    }
     return 0;
   }
-  s32 endOfRun(auto row, s32 x) const {
+  std::ptrdiff_t endOfRun(auto row, std::ptrdiff_t x) const {  // of the one that x - 1 belongs to
     for (; x < width; x += 64)
       if (const u64 others = ~row.unlabelledFrom(x)) return x + __builtin_ctzll(others);
     return width;
