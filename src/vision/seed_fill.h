@@ -39,17 +39,20 @@ struct SeedFill {
   template <class T>
   ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, Run* end) const {
     const auto row = rowAt(y);
-    for (; x < behind; x += 64) {
+    while (x < behind) {
+      std::ptrdiff_t next = x + 64;
       const u64 unlabelled = row.unlabelledFrom(x);
       u64 found = unlabelled & ~u64{0} >> (64 - smallest(behind - x, 64));
       for (; found; found &= found + (found & -found)) {  // less the run that was first
         const int i = __builtin_ctzll(found);
         const u64 others = ~u64(s64(unlabelled) >> i);  // none if the run goes on beyond these 64 pixels
         const std::ptrdiff_t runLeft = i ? x + i : startOfRun(row, x);
-        const std::ptrdiff_t runBehind = others ? x + i + __builtin_ctzll(others) : endOfRun(row, x + 64);
+        const std::ptrdiff_t runBehind = others ? x + i + __builtin_ctzll(others) : endOfRun(row, next);
         row.fill(runLeft, runBehind, label);
         if (height > 1) *end++ = {y, s32(runLeft), s32(runBehind)};
+        if (runBehind > next) next = runBehind;
       }
+      x = next;
     }
     return end;
   }
