@@ -19,18 +19,11 @@ struct RowOfSeed {
   T value;
   FilledRegion* region;
 
-  bool hasValue(s32 x) const { return __builtin_memcmp(pixels + x, &value, sizeof(T)) == 0; }
-  s32 nextUnlabelled(s32 x, s32 end) const {
-    while (x < end && !hasValue(x)) ++x;
-    return x;
-  }
-  s32 endOfRun(s32 x) const {
-    while (x < width && hasValue(x)) ++x;
-    return x;
-  }
-  s32 startOfRun(s32 x) const {
-    while (x > 0 && hasValue(x - 1)) --x;
-    return x;
+  u64 unlabelledFrom(s32 x) const {
+    u64 bits = 0;
+    for (s32 i = 0; i < 64 && x + i < width; ++i)
+      bits |= u64{__builtin_memcmp(pixels + x + i, &value, sizeof(T)) == 0} << i;
+    return bits;
   }
   void fill(s32 x, s32 end, T newValue) const {
     for (s32 i = x; i < end; ++i) __builtin_memcpy(pixels + i, &newValue, sizeof(T));
@@ -46,7 +39,7 @@ struct RowOfSeed {
   }
 };
 
-// The buffer has room for a run of 24 bytes for every other pixel, and 7 bytes more.
+// The buffer has room for 24 bytes for every other pixel, and 7 bytes more.
 template <class T>
 ZepStatus fillRegion(T* pixels, int step, ZepRoiSize size, ZepPoint seed, int value, ZepNeighbours neighbours,
                      FilledRegion* region, u8* buffer) {

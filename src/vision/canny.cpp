@@ -97,20 +97,22 @@ ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const float* p
   if (srcDxStep % 4 || srcDyStep % 4) return zepStsNotEvenStepErr;
   if (lowThresh < 0 || lowThresh > highThresh) return zepStsBadArgErr;
 
+  // One more than an edge needs, as loads beside the vectors that were just stored would have to wait.
+  constexpr std::ptrdiff_t kRows = 4;
   const Size framed{width + 2, height + 2};
   Workspace work(pBuffer);
   const Image<u8> marks = work.takeImage<u8>(framed);
   fillImage(framed, u8{kNothing}, marks);
-  float* const strengths = work.take<float>(3 * framed.width, alignof(float));
-  fillImage({3 * framed.width, 1}, 0.0f, {strengths, 0});  // for the ends of the rows
+  float* const strengths = work.take<float>(kRows * framed.width, alignof(float));
+  fillImage({kRows * framed.width, 1}, 0.0f, {strengths, 0});  // for the ends of the rows
   EdgeMap map{marks.first, framed.width, work.take<u32>(0)};
 
   const Image<const float> dx{pSrcDx, srcDxStep}, dy{pSrcDy, srcDyStep};
   const auto gradients = [=](std::ptrdiff_t y) { return Gradients{dx.row(y), dy.row(y)}; };
   const Axis rows{Border::constant, 0, height};
-  const float* window[3] = {};
+  const float* window[kRows] = {};
   slideRows(
-      height, 3, Image<float>{strengths + 1, 4 * framed.width}, window, rows,
+      height, kRows, Image<float>{strengths + 1, 4 * framed.width}, window, rows,
       [=](std::ptrdiff_t y, float* row) {
         if (rows.has(y))
           measureRow(gradients(y), lowThresh, row, width);

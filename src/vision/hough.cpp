@@ -104,9 +104,10 @@ struct Lines {
 // Cells with more votes than those before them, and no fewer than those behind.
 void findLines(const s32* const* angles, s32 cells, s32 angle, Lines& lines) {
   const s32 *const before = angles[0], *const votes = angles[1], *const behind = angles[2];
-  scanRow<kLanes<s32>>(cells, [&](auto at) {
+  const s32 threshold = lines.threshold;  // may rise meanwhile
+  scanRow<16>(cells, [&, threshold](auto at) {
     const auto here = at(votes);
-    const auto isStrong = here > lines.threshold;
+    const auto isStrong = here > threshold;
     if (!any(isStrong)) return;
     const auto isPeak =
         (here > at(votes - 1)) & (here >= at(votes + 1)) & (here > at(before)) & (here >= at(behind));

@@ -9,52 +9,34 @@ namespace {
 template <class T>
 constexpr T kUnlabelled = T(~0);
 
-// Places in one row of an image, found by whole vectors.
+// A row of the image, read by whole vectors.
 template <class T>
 struct PixelRow {
-  static constexpr int kN = 16 / sizeof(T);
-  static constexpr u32 kAll = (1 << kN) - 1;
   T* pixels;
-  s32 width;
+  std::ptrdiff_t width;
 
-  // Bit i is set where pixel x + i has no label; none is beyond the row.
-  u32 unlabelledFrom(s32 x) const {
-    const s32 left = width - x;
-    return bitsOf(left >= kN ? load<kN>(pixels + x) : load<kN>(pixels + x, left));
+  u64 unlabelledFrom(std::ptrdiff_t x) const {
+    if (width < 64) return unlabelledOfFew() >> x;
+    const std::ptrdiff_t first = smallest(x, width - 64);
+    return unlabelled(load<32>(pixels + first), load<32>(pixels + first + 32)) >> (x - first);
   }
-  s32 nextUnlabelled(s32 x, s32 end) const {
-    for (; x < end; x += kN)
-      if (const u32 found = unlabelledFrom(x)) return s32(smallest(x + __builtin_ctz(found), end));
-    return end;
-  }
-  s32 endOfRun(s32 x) const {
-    while (true) {
-      if (const u32 others = unlabelledFrom(x) ^ kAll) return x + __builtin_ctz(others);
-      x += kN;
-    }
-  }
-  s32 startOfRun(s32 x) const {  // of the one that ends before x
-    for (T before; x > 0; x -= kN) {
-      __builtin_memcpy(&before, pixels + x - 1, sizeof(T));
-      if (before != kUnlabelled<T>) return x;  // nearly always
-      const u32 others = bitsOf(x >= kN ? load<kN>(pixels + x - kN) : loadHigh<kN>(pixels, x)) ^ kAll;
-      if (others) return x - kN + 32 - __builtin_clz(others);
-    }
-    return 0;
-  }
-
-  void fill(s32 x, s32 end, T label) const {
-    if (end - x < kN) {  // most runs are short
-      for (; x < end; ++x) __builtin_memcpy(pixels + x, &label, sizeof(T));
-      return;
-    }
-    const Vec<T, kN> labels = label;
-    for (; x < end - kN; x += kN) store(pixels + x, labels);
-    store(pixels + end - kN, labels);
+  void fill(std::ptrdiff_t x, std::ptrdiff_t end, T label) const {
+    mapRow(pixels + x, end - x, [label](auto at) { return Vec<T, at.kCount>(label); });
   }
 
  private:
-  static u32 bitsOf(Vec<T, kN> v) { return u32(laneBits(v == kUnlabelled<T>)); }
+  // Not inlined: the compiler would prepare all of it for every row, however wide.
+  [[gnu::noinline]] u64 unlabelledOfFew() const {
+    const auto row = load<64>(pixels, width);
+    return unlabelled(lower(row), upper(row));
+  }
+  // Two halves, as one mask of 64 bytes takes longer to become a number.
+  static u64 unlabelled(Vec<T, 32> first, Vec<T, 32> second) {
+    const auto bitsOf = [](auto v) {  // of bytes: only -1 stays -1
+      return laneBits(saturate<s8>(as<std::make_signed_t<T>>(v)) == -1);
+    };
+    return bitsOf(first) | bitsOf(second) << 32;
+  }
 };
 
 template <class T>
@@ -74,11 +56,12 @@ ZepStatus labelMarkers(T* pixels, int step, ZepRoiSize size, int minLabel, int m
                          Workspace(buffer).take<Run>(0, 8)};
   int label = minLabel, found = 0;
   for (s32 y = 0; y < size.height; ++y)
-    for (s32 x = 0; (x = rowAt(y).nextUnlabelled(x, size.width)) < size.width; ++x) {
-      regions.fill(x, y, T(label));
-      label = label == maxLabel ? minLabel : label + 1;
-      ++found;
-    }
+    for (std::ptrdiff_t x = 0; x < size.width; x += 64)
+      while (const u64 unlabelled = rowAt(y).unlabelledFrom(x)) {
+        regions.fill(x + __builtin_ctzll(unlabelled), y, T(label));
+        label = label == maxLabel ? minLabel : label + 1;
+        ++found;
+      }
   *count = found;
   return zepStsNoErr;
 }

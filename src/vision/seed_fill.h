@@ -5,47 +5,70 @@
 
 namespace zep::ZEP_VARIANT {
 
-// A run of pixels that have got their label. The rows above and below it are still to be searched, except
-// under the run from which it was found: that one lies in row + direction.
+// A run of pixels that have got their label. The rows above and below it are still to be searched.
 struct Run {
-  s32 row, left, right, parentLeft, parentRight, direction;
+  s32 row, left, behind;
 };
 
-// rowAt(y) is a row of the image: it knows its runs of pixels that belong to regions and have no label, and
-// fills them.
+// rowAt(y) is a row of the image, which knows the pixels that belong to regions and have no label: bit i of
+// its unlabelledFrom(x) is set where pixel x + i is one of them, and none is beyond the row. Its
+// fill(x, behind, label) gives them one.
 template <class RowAt>
 struct SeedFill {
   RowAt rowAt;
-  s32 width, height;
-  s32 reach;  // how far beyond the ends of a run its neighbours lie
-  Run* runs;  // as many as there are runs in the image at the most
+  std::ptrdiff_t width, height;
+  std::ptrdiff_t reach;  // how far beyond the ends of a run its neighbours lie
+  Run* runs;             // as many as there are runs in a region at the most, and none in an image of one row
 
   // Gives a label to the region of a pixel.
   template <class T>
-  void fill(s32 x, s32 y, T label) const {
-    Run* end = runs;
-    // Labels the run of pixel x, and returns the place behind it.
-    const auto addRun = [&](s32 x, s32 y, s32 parentLeft, s32 parentRight, s32 direction) {
-      const s32 left = rowAt(y).startOfRun(x), behind = rowAt(y).endOfRun(x + 1);
-      rowAt(y).fill(left, behind, label);
-      if (height > 1) *end++ = {y, left, behind - 1, parentLeft, parentRight, direction};
-      return behind;
-    };
-    const auto search = [&](s32 y, s32 from, s32 behind, const Run& parent, s32 direction) {
-      for (s32 x = from; (x = rowAt(y).nextUnlabelled(x, behind)) < behind;)
-        x = addRun(x, y, parent.left, parent.right, direction);
-    };
-
-    addRun(x, y, width, width - 1, y == height - 1 ? -1 : 1);  // the first one has no parent
+  void fill(std::ptrdiff_t x, s32 y, T label) const {
+    Run* end = fillRuns(y, x, x + 1, label, runs);
     while (end != runs) {
-      const Run run = *--end;
-      const s32 from = run.left > reach ? run.left - reach : 0;
-      const s32 behind = s32(smallest(run.right + 1 + reach, width));
-      const s32 away = run.row - run.direction, back = run.row + run.direction;
-      if (away >= 0 && away < height) search(away, from, behind, run, run.direction);
-      search(back, from, s32(smallest(run.parentLeft, behind)), run, -run.direction);
-      search(back, run.parentRight + 1, behind, run, -run.direction);
+      --end;  // read one by one, as they were written: a larger load would have to wait for all three
+      const s32 row = end->row, left = end->left, behind = end->behind;
+      const std::ptrdiff_t from = left > reach ? left - reach : 0, to = smallest(behind + reach, width);
+      if (row > 0) end = fillRuns(row - 1, from, to, label, end);
+      if (row < height - 1) end = fillRuns(row + 1, from, to, label, end);
     }
+  }
+
+ private:
+  // Gives a label to the runs that have pixels in x .. behind - 1, and adds them to the list that ends at
+  // `end`. Returns its new end.
+  template <class T>
+  ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, Run* end) const {
+    const auto row = rowAt(y);
+    while (x < behind) {
+      std::ptrdiff_t next = x + 64;
+      const u64 unlabelled = row.unlabelledFrom(x);
+      u64 found = unlabelled & ~u64{0} >> (64 - smallest(behind - x, 64));
+      for (; found; found &= found + (found & -found)) {  // less the run that was first
+        const int i = __builtin_ctzll(found);
+        const u64 others = ~u64(s64(unlabelled) >> i);  // none if the run goes on beyond these 64 pixels
+        const std::ptrdiff_t runLeft = i ? x + i : startOfRun(row, x);
+        const std::ptrdiff_t runBehind = others ? x + i + __builtin_ctzll(others) : endOfRun(row, next);
+        row.fill(runLeft, runBehind, label);
+        if (height > 1) *end++ = {y, s32(runLeft), s32(runBehind)};
+        if (runBehind > next) next = runBehind;
+      }
+      x = next;
+    }
+    return end;
+  }
+
+  std::ptrdiff_t startOfRun(auto row, std::ptrdiff_t x) const {  // of the one that x belongs to
+    for (; x >= 0; x -= 64) {
+      const std::ptrdiff_t first = x > 63 ? x - 63 : 0;
+      if (const u64 others = ~(row.unlabelledFrom(first) << (63 - (x - first))))
+        return x + 1 - __builtin_clzll(others);
+    }
+    return 0;
+  }
+  std::ptrdiff_t endOfRun(auto row, std::ptrdiff_t x) const {  // of the one that x - 1 belongs to
+    for (; x < width; x += 64)
+      if (const u64 others = ~row.unlabelledFrom(x)) return x + __builtin_ctzll(others);
+    return width;
   }
 };
 

@@ -82,9 +82,14 @@ template <class T>
 void testAgainstSpreading() {
   Numbers numbers;
   for (int i = 0; i < 200; ++i) {
-    const int width = 1 + numbers.below(70), height = 1 + numbers.below(12), density = 2 + numbers.below(8);
+    const bool hasBars = i % 8 > 5;  // long rows of pixels, joined here and there
+    const int width = 1 + numbers.below(hasBars ? 300 : 70), height = 1 + numbers.below(12);
+    const int density = 2 + numbers.below(8);
+    const auto isSet = [&](int y) {
+      return hasBars ? (numbers.below(100) == 0) == (y % 2 != 0) : numbers.below(density) > 0;
+    };
     Picture<T> image(width, height, i % 3, 4), expected(width, height, i % 3, 4);
-    image.draw([&](int, int) { return numbers.below(density) ? T(1 + numbers.below(255)) : T(0); });
+    image.draw([&](int, int y) { return isSet(y) ? T(1 + numbers.below(255)) : T(0); });
     // Each region takes its smallest number: that of its first pixel.
     Picture<std::uint16_t> first(width, height);
     first.draw([&](int x, int y) { return image.get(x, y) ? y * width + x + 1 : 0; });
