@@ -174,44 +174,43 @@ class ColumnSums {
 // them.
 template <class L, int N>
 ZEP_INLINE Vec<L, N> runningSums(Vec<L, N> v, Vec<L, kLanes<L>>& before) {
-  constexpr int kBlock = 16 / sizeof(L), kBlocks = N / kBlock;
+  constexpr int kBlock = 16 / sizeof(L);
   if constexpr (!v.kWhole) {
     const auto lower = runningSums(v.r.lo, before);
     return {lower, runningSums(v.r.hi, before)};
-  } else {
-    if constexpr (v.kBytes == 64 && sizeof(L) == 4) {  // only here lanes move as fast as inside blocks
-      const Vec<L, N> zero = L(0);
-      v += lanesFrom<15>(zero, v);
-      v += lanesFrom<14>(zero, v);
-      v += lanesFrom<12>(zero, v);
-      v += lanesFrom<8>(zero, v);
-      const auto sums = v + before;
-      before += shuffle(v, v, [](int) { return 15; });
-      return sums;
+  } else if constexpr (v.kBytes ==
+                       64) {  // only here lanes move as fast as inside blocks, if they have 32 bits
+    const auto up = [&]<int K>(std::integral_constant<int, K>) {
+      return as<L>(lanesFrom<16 - K>(Vec<u32, 16>(0), as<u32>(v)));
+    };
+    Vec<L, N> second = 0;
+    if constexpr (sizeof(L) == 2) {  // both lanes of a pair get its sum, which is too much for the first one
+      const auto pairs = as<u32>(v);
+      second = as<L>(pairs >> 16);
+      v += as<L>(pairs << 16 | pairs >> 16);
     }
-    // First inside the 128-bit blocks, then from block to block.
+    v += up(std::integral_constant<int, 1>());
+    v += up(std::integral_constant<int, 2>());
+    v += up(std::integral_constant<int, 4>());
+    v += up(std::integral_constant<int, 8>());
+    const auto sums = v + (before - second);
+    before += as<L>(shuffle(as<u32>(v), as<u32>(v), [](int) { return 15; }));
+    return sums;
+  } else {  // first inside the 128-bit blocks, then from the lower to the upper one
     v += upInBlocks<1>(v);
     v += upInBlocks<2>(v);
     if constexpr (kBlock > 4) v += upInBlocks<4>(v);
-    const auto ends = shuffleGroups<kBlock>(v, [](int) { return kBlock - 1; });
-    if constexpr (kBlocks == 1) {
-      const auto sums = v + before;
-      before += ends;
-      return sums;
-    } else {
+    auto ends = shuffleGroups<kBlock>(v, [](int) { return kBlock - 1; });
+    if constexpr (N > kBlock) {
       using Half = std::conditional_t<std::is_floating_point_v<L>, double, u64>;  // of a block
-      const auto blocksUp = [](auto blocks, auto count) {
-        return as<L>(lanesFrom<2 * (kBlocks - count())>(Vec<Half, 2 * kBlocks>(0), as<Half>(blocks)));
-      };
-      auto earlier = blocksUp(ends, std::integral_constant<int, 1>());
-      if constexpr (kBlocks == 4)
-        earlier += blocksUp(earlier, std::integral_constant<int, 1>()) +
-                   blocksUp(earlier, std::integral_constant<int, 2>());
-      const auto sums = v + (before + earlier);
+      const auto earlier = as<L>(lanesFrom<2>(Vec<Half, 4>(0), as<Half>(ends)));
+      v += earlier;
       const auto totals = as<Half>(earlier + ends);
-      before += as<L>(shuffle(totals, totals, [](int i) { return 2 * (kBlocks - 1) + i % 2; }));
-      return sums;
+      ends = as<L>(shuffle(totals, totals, [](int i) { return 2 + i % 2; }));
     }
+    const auto sums = v + before;
+    before += ends;
+    return sums;
   }
 }
 
@@ -229,9 +228,16 @@ void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t wi
   L total = 0;  // of the window before the first one, whose first column is the zero
   for (std::ptrdiff_t i = 0; i < window - 1; ++i) total = L(total + Single{i}(sums));
   Vec<L, kLanes<L>> before = total;
-  constexpr int kFewest = 16 / sizeof(T), N = kFewest > kLanes<L> ? kFewest : kLanes<L>;
-  scanRow<N>(width, [&](auto at) {
+  const auto makeResults = [&](auto at) __attribute__((always_inline)) {
     at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
+  };
+  // Whole registers of results are packed in the fewest steps; what is left takes smaller ones.
+  constexpr int kFewest = 16 / sizeof(T), kFew = kFewest > kLanes<L> ? kFewest : kLanes<L>;
+  const std::ptrdiff_t whole = width / kLanes<T> * kLanes<T>;
+  scanRow<kLanes<T>>(whole, makeResults);
+  scanRow<kFew>(width - whole, [&](auto at) {
+    at.i += whole;
+    makeResults(at);
   });
 }
 
