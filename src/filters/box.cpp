@@ -178,8 +178,7 @@ ZEP_INLINE Vec<L, N> runningSums(Vec<L, N> v, Vec<L, kLanes<L>>& before) {
   if constexpr (!v.kWhole) {
     const auto lower = runningSums(v.r.lo, before);
     return {lower, runningSums(v.r.hi, before)};
-  } else if constexpr (v.kBytes ==
-                       64) {  // only here lanes move as fast as inside blocks, if they have 32 bits
+  } else if constexpr (v.kBytes == 64) {  // only here, 32-bit lanes move as fast as inside blocks
     const auto up = [&]<int K>(std::integral_constant<int, K>) {
       return as<L>(lanesFrom<16 - K>(Vec<u32, 16>(0), as<u32>(v)));
     };
