@@ -119,8 +119,11 @@ ZEP_INLINE void mapSums(T* dst, std::ptrdiff_t n, F f) {
 template <class L, class T>
 [[gnu::noinline]] void moveDown(const L* from, L* sums, const T* entering, const T* leaving,
                                 std::ptrdiff_t n) {
-  mapSums<T>(sums, n,
-             [=](auto at) { return at(from) + (convert<L>(at(entering)) - convert<L>(at(leaving))); });
+  // Integers are subtracted as such, which saves a conversion to floats.
+  using Difference = std::conditional_t<std::is_integral_v<T> && std::is_same_v<L, float>, s32, L>;
+  mapSums<T>(sums, n, [=](auto at) {
+    return at(from) + convert<L>(convert<Difference>(at(entering)) - convert<Difference>(at(leaving)));
+  });
 }
 
 template <class L, class T>
