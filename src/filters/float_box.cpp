@@ -10,10 +10,11 @@ namespace zep::ZEP_VARIANT {
 static constexpr std::ptrdiff_t kRowsUntilFreshSum = 35;
 
 // Calls use(sum), where sum(at) gives the sums of windows of `row`. Wide ones are put together from sums of
-// half the width, in `halves`. As nothing is ever subtracted, an infinity stays where it belongs.
+// half the width, in `halves`. As nothing is ever subtracted, an infinity stays where it belongs. `use` is
+// not copied: reading what was just stored would take longer than a short row.
 template <class Use>
 static void withWindowSums(const float* row, std::ptrdiff_t width, std::ptrdiff_t window, float* halves,
-                           Use use) {
+                           const Use& use) {
   constexpr int N = kLanes<float>;
   std::ptrdiff_t done = window;
   int doublings = 0;
@@ -79,14 +80,17 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
   float* const copy = work.take<float>(columns);
   float* const halves = work.take<float>(columns);
   dst = dst.from(x, 0);
+  std::ptrdiff_t copied = PTRDIFF_MAX;  // the row in `copy`: above and below an image it is often the same
 
   for (std::ptrdiff_t i = 0; i < src.size.height + mask.height - 1; ++i) {
     const std::ptrdiff_t place = src.rows(i - src.reach.top), y = i - mask.height + 1;
     const float* row = copy;
-    if (needsCopy || place == kNoPixel)
-      src.copyRow(copy, first, i - src.reach.top, columns);
-    else
+    if (!needsCopy && place != kNoPixel) {
       row = src.image.row(place) + first;
+    } else if (place != copied) {
+      src.copyRow(copy, first, place, columns);
+      copied = place;
+    }
     float *const kept = ring.row(i % mask.height), *const results = dst.row(y);
 
     if (mask.height == 1) {
@@ -94,7 +98,7 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
         scanRow<N>(width, [=](auto at) { at.put(results, sum(at) * factor); });
       });
     } else if (y > 0 && y % kRowsUntilFreshSum) {
-      const float *const above = dst.row(y - 1), *const next = Image<const float>{row, src.image.step}.row(1);
+      const float *const above = dst.row(y - 1), *const next = src.image.row(i - src.reach.top + 1) + first;
       const float* const nextResults = dst.row(y + 2);
       withWindowSums(row, width, mask.width, halves, [=](auto sum) {
         scanRow<N>(width, [=](auto at) {
