@@ -160,7 +160,9 @@ inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrd
   std::ptrdiff_t i = 0;
   if (n >= lead + 2 * kN) {
     sum = addSingly(sum, terms, i, lead);
-    sum = addInBlocks<2, kN>(sum, terms, i, n);
+    auto block = join(load<kN>(&sum, 1), Vec<float, kN>(0));  // a sum for each place, the first one begun
+    for (; n - i >= 2 * kN; i += 2 * kN) block += load<2 * kN>(from + i);
+    sum = ZEP_VARIANT::sum(lower(block) + upper(block));
   }
   return addSingly(sum, terms, i, n);
 }
