@@ -172,13 +172,16 @@ inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrd
 template <class T, class F>
 void runAlongSums(const float* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
   float sum = addFloats(0, sums, window);
+  const auto nextFour = [&](Vec<float, 4> changes) {
+    const float second = sum + changes.r[0], third = second + changes.r[1], fourth = third + changes.r[2];
+    const Vec<float, 4> windows(typename Vec<float, 4>::Raw{sum, second, third, fourth});
+    sum = fourth + changes.r[3];
+    return windows;
+  };
   scanRow<8>(width, [&](auto at) {
-    float windows[8] = {};
-    for (std::ptrdiff_t i = 0, x = at.i; i < 8 && x < width; ++i, ++x) {
-      windows[i] = sum;
-      sum += Single{x + window}(sums)-Single{x}(sums);
-    }
-    at.put(results, resultOf(load<8>(windows)));
+    const auto changes = at(sums + window) - at(sums);
+    const auto first = nextFour(lower(changes));
+    at.put(results, resultOf(join(first, nextFour(upper(changes)))));
   });
 }
 
