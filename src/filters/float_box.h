@@ -170,22 +170,28 @@ class SumsOfRow {
     }
   }
 
-  std::ptrdiff_t inBlocks() const { return whole; }
+  // All sums of some rows of the same width, block by block.
+  template <class... Rows>
+  ZEP_INLINE static void sumAll(bool isInPlace, Rows... rows) {
+    const std::ptrdiff_t last = smallest(rows.whole...) - N;
+    std::ptrdiff_t x = 0;
+    if constexpr (kHasFirst) (rows.template sumBlock<'F'>(x), ...), x += N;
+    for (; x < last; x += N) (rows.template sumBlock<'B'>(x), ...);
+    if (x == last) (rows.template sumBlock<'L'>(x), ...);
+    (rows.sumRest(isInPlace), ...);
+  }
 
+ private:
+  template <char kPlace>
   ZEP_INLINE void sumBlock(std::ptrdiff_t x) {
     const Whole<N> at{x};
-    if (kHasFirst && x == 0)
-      sums = sumWindow<kMethod, 'F', kRole>(at, next, running, to);
-    else if (x + N < whole)
-      sums = sumWindow<kMethod, 'B', kRole>(at, next, running, to);
-    else
-      sums = sumWindow<kMethod, 'L', kRole>(at, next, running, to);
-    if constexpr (kMethod.step > 0)
-      if (x + N < whole) running = moveOn<kMethod, kIsLast, false>(at, sums, row.first, next);
+    sums = sumWindow<kMethod, kPlace, kRole>(at, next, running, to);
+    if constexpr (kMethod.step > 0 && kPlace != 'L')
+      running = moveOn<kMethod, kIsLast, false>(at, sums, row.first, next);
   }
 
   // What is behind the blocks.
-  void sumRest(bool isInPlace) const {
+  ZEP_INLINE void sumRest(bool isInPlace) const {
     std::ptrdiff_t x = whole;
     if constexpr (N == 8)
       if (row.width & 4) sumEnd<'Q'>(Whole<4>{x}, lower(sums)), x += 4;
@@ -197,7 +203,6 @@ class SumsOfRow {
       isAlone ? sumEnd<'s'>(at, sumBefore(at)) : sumEnd<'S'>(at, sumBefore(at));
   }
 
- private:
   static constexpr bool kIsLast = kRole == Role::last;
   static constexpr bool kHasFirst = kVariant < 3 && kMethod == Method{0, 7};
 
@@ -311,23 +316,23 @@ void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
     return RowOfFloats{piece.src.row(y), size.width, int(mask.width)};
   };
 
-  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to) {
+  // Inlined: a call would hand the sums over in memory, which takes longer than a short row.
+  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to)
+      __attribute__((always_inline)) {
     if constexpr (kMethod.step == 1) {
       sumSingly(size.width, RunningSums<kRole>{rowAt(y), to, beginSingly(rowAt(y))});
     } else if constexpr (kRole != Role::only) {
-      SumsOfRow<kMethod, kRole> sums(rowAt(y), to);
-      for (std::ptrdiff_t x = 0; x < sums.inBlocks(); x += sums.N) sums.sumBlock(x);
-      sums.sumRest(isInPlace);
+      using Sums = SumsOfRow<kMethod, kRole>;
+      Sums::sumAll(isInPlace, Sums(rowAt(y), to));
     }
   };
-  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext) {
+  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext)
+      __attribute__((always_inline)) {
     if (piece.replacesSource && mask.height <= 3)
       return false;  // the first would replace what the second reads
     if constexpr (kMethod.step > 1) {
-      SumsOfRow<kMethod, Role::middle> first(rowAt(y), to), second(rowAt(y + 1), toNext);
-      for (std::ptrdiff_t x = 0; x < first.inBlocks(); x += first.N) first.sumBlock(x), second.sumBlock(x);
-      first.sumRest(isInPlace);
-      second.sumRest(isInPlace);
+      using Sums = SumsOfRow<kMethod, Role::middle>;
+      Sums::sumAll(isInPlace, Sums(rowAt(y), to), Sums(rowAt(y + 1), toNext));
       return true;
     } else if constexpr (kMethod.step == 1 && kVariant == 0) {  // later variants have short rows only here
       using Sums = RunningSums<Role::middle>;
