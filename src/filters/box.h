@@ -215,7 +215,10 @@ struct Product {
     const auto means = sums * factor;
     if constexpr (kTies == Ties::byThread) return saturate<T>(round(means));
     const auto half = std::is_signed_v<T> ? (means & -0.0f) | 0.5f : Vec<float, N>(0.5f);
-    return saturate<T>(truncate(means + half));
+    const auto rounded = truncate(means + half);
+    if constexpr (std::is_same_v<T, u16>)  // as saturate<u16>() does it here, but nothing is near INT32_MIN
+      return as<u16>(saturate<s16>(rounded - 0x8000)) ^ 0x8000;
+    return saturate<T>(rounded);
   }
   template <int N>
   ZEP_INLINE Vec<T, N> operator()(Vec<s32, N> sums) const {
