@@ -101,60 +101,64 @@ struct OddDivision {
 template <class L, class T>
 class ColumnSums {
  public:
-  ColumnSums(const BorderedImage<T>& src, Workspace& work)
+  // With a second row, the sums of the row before stay until those of the next one are made.
+  ColumnSums(const BorderedImage<T>& src, bool hasSecondRow, Workspace& work)
       : src(src),
         height(src.reach.top + 1 + src.reach.bottom),
         inMemory(src.columns.end - src.columns.first),
-        zero(work.take<L>(1 + src.reach.left + src.size.width + src.reach.right)),
-        sums(zero + 1 + src.reach.left) {
+        constant(L(src.value * L(height))),
+        sums(takeRow(work)),
+        others(hasSecondRow ? takeRow(work) : sums) {
     if (src.columns.border == Border::constant &&
         src.rows.end - src.rows.first < src.size.height + height - 1) {
       constantRow = work.take<T>(inMemory);
       repeatPixel(constantRow, inMemory, &src.value);
     }
-    const L none = 0;
-    __builtin_memcpy(zero, &none, sizeof(L));
     // What is in memory of the first windows goes first: many rows at once.
     const std::ptrdiff_t begin = -smallest(src.reach.top, -src.rows.first);
     const std::ptrdiff_t end = smallest(src.reach.bottom + 1, src.rows.end);
-    sumOfRows(firstInMemory(), src.image.from(src.columns.first, begin), {inMemory, end - begin});
+    sumOfRows(sums + src.columns.first, src.image.from(src.columns.first, begin), {inMemory, end - begin});
     for (std::ptrdiff_t y = -src.reach.top; y < begin; ++y) addRow(row(y));
     for (std::ptrdiff_t y = end; y <= src.reach.bottom; ++y) addRow(row(y));
-    if (src.columns.border == Border::constant) {
-      const L constant = L(src.value * L(height));
-      repeatPixel(sums - src.reach.left, src.columns.first + src.reach.left, &constant);
-      repeatPixel(sums + src.columns.end, src.size.width + src.reach.right - src.columns.end, &constant);
-    }
     addSides();
   }
 
   // From the windows of row y to those of the next one.
   void moveBelow(std::ptrdiff_t y) {
-    moveDown(firstInMemory(), firstInMemory(), row(y + src.reach.bottom + 1), row(y - src.reach.top),
-             inMemory);
+    L* const above = sums;
+    sums = others;
+    others = above;
+    moveDown(above + src.columns.first, sums + src.columns.first, row(y + src.reach.bottom + 1),
+             row(y - src.reach.top), inMemory);
     addSides();
   }
 
   // The sum of the first column of the first window. A zero stands before it.
-  const L* first() const { return zero + 1; }
+  const L* first() const { return sums - src.reach.left; }
 
  private:
-  L* firstInMemory() const { return sums + src.columns.first; }
+  L* takeRow(Workspace& work) const {
+    L* const zero = work.take<L>(1 + src.reach.left + src.size.width + src.reach.right);
+    const L none = 0;
+    __builtin_memcpy(zero, &none, sizeof(L));
+    return zero + 1 + src.reach.left;
+  }
+
   const T* row(std::ptrdiff_t y) const {
     const std::ptrdiff_t place = src.rows(y);
     return place == kNoPixel ? constantRow : src.image.row(place) + src.columns.first;
   }
 
   void addRow(const T* row) {
-    mapSums<T>(firstInMemory(), inMemory,
-               [row, sums = firstInMemory()](auto at) { return at(sums) + convert<L>(at(row)); });
+    mapSums<T>(sums + src.columns.first, inMemory,
+               [row, sums = sums + src.columns.first](auto at) { return at(sums) + convert<L>(at(row)); });
   }
 
   void addSides() {
-    if (src.columns.border == Border::constant) return;
     const auto add = [&](std::ptrdiff_t x, std::ptrdiff_t end) {
-      if (src.columns.border == Border::replicate)
-        return repeatPixel(sums + x, end - x, sums + src.columns(x));
+      if (src.columns.border != Border::mirror)
+        return repeatPixel(sums + x, end - x,
+                           src.columns.border == Border::constant ? &constant : sums + src.columns(x));
       for (; x < end; ++x) __builtin_memcpy(sums + x, sums + src.columns(x), sizeof(L));
     };
     add(-src.reach.left, src.columns.first);
@@ -163,8 +167,9 @@ class ColumnSums {
 
   const BorderedImage<T>& src;
   const std::ptrdiff_t height, inMemory;
-  L* const zero;
-  L* const sums;
+  const L constant;  // the sum of a column beyond a constant border
+  L* sums;           // of column 0 and on
+  L* others;
   T* constantRow = nullptr;
 };
 
@@ -174,44 +179,42 @@ class ColumnSums {
 // them.
 template <class L, int N>
 ZEP_INLINE Vec<L, N> runningSums(Vec<L, N> v, Vec<L, kLanes<L>>& before) {
-  constexpr int kBlock = 16 / sizeof(L), kBlocks = N / kBlock;
+  constexpr int kBlock = 16 / sizeof(L);
   if constexpr (!v.kWhole) {
     const auto lower = runningSums(v.r.lo, before);
     return {lower, runningSums(v.r.hi, before)};
-  } else {
-    if constexpr (v.kBytes == 64 && sizeof(L) == 4) {  // only here lanes move as fast as inside blocks
-      const Vec<L, N> zero = L(0);
-      v += lanesFrom<15>(zero, v);
-      v += lanesFrom<14>(zero, v);
-      v += lanesFrom<12>(zero, v);
-      v += lanesFrom<8>(zero, v);
-      const auto sums = v + before;
-      before += shuffle(v, v, [](int) { return 15; });
-      return sums;
+  } else if constexpr (v.kBytes == 64) {  // only here, 32-bit lanes move as fast as inside blocks
+    const auto up = [&]<int K>(std::integral_constant<int, K>) {
+      return as<L>(lanesFrom<16 - K>(Vec<u32, 16>(0), as<u32>(v)));
+    };
+    Vec<L, N> second = 0;
+    if constexpr (sizeof(L) == 2) {  // both lanes of a pair get its sum, which is too much for the first one
+      const auto pairs = as<u32>(v);
+      second = as<L>(pairs >> 16);
+      v += as<L>(pairs << 16 | pairs >> 16);
     }
-    // First inside the 128-bit blocks, then from block to block.
+    v += up(std::integral_constant<int, 1>());
+    v += up(std::integral_constant<int, 2>());
+    v += up(std::integral_constant<int, 4>());
+    v += up(std::integral_constant<int, 8>());
+    const auto sums = v + (before - second);
+    before += as<L>(shuffle(as<u32>(v), as<u32>(v), [](int) { return 15; }));
+    return sums;
+  } else {  // first inside the 128-bit blocks, then from the lower to the upper one
     v += upInBlocks<1>(v);
     v += upInBlocks<2>(v);
     if constexpr (kBlock > 4) v += upInBlocks<4>(v);
-    const auto ends = shuffleGroups<kBlock>(v, [](int) { return kBlock - 1; });
-    if constexpr (kBlocks == 1) {
-      const auto sums = v + before;
-      before += ends;
-      return sums;
-    } else {
+    auto ends = shuffleGroups<kBlock>(v, [](int) { return kBlock - 1; });
+    if constexpr (N > kBlock) {
       using Half = std::conditional_t<std::is_floating_point_v<L>, double, u64>;  // of a block
-      const auto blocksUp = [](auto blocks, auto count) {
-        return as<L>(lanesFrom<2 * (kBlocks - count())>(Vec<Half, 2 * kBlocks>(0), as<Half>(blocks)));
-      };
-      auto earlier = blocksUp(ends, std::integral_constant<int, 1>());
-      if constexpr (kBlocks == 4)
-        earlier += blocksUp(earlier, std::integral_constant<int, 1>()) +
-                   blocksUp(earlier, std::integral_constant<int, 2>());
-      const auto sums = v + (before + earlier);
+      const auto earlier = as<L>(lanesFrom<2>(Vec<Half, 4>(0), as<Half>(ends)));
+      v += earlier;
       const auto totals = as<Half>(earlier + ends);
-      before += as<L>(shuffle(totals, totals, [](int i) { return 2 * (kBlocks - 1) + i % 2; }));
-      return sums;
+      ends = as<L>(shuffle(totals, totals, [](int i) { return 2 + i % 2; }));
     }
+    const auto sums = v + before;
+    before += ends;
+    return sums;
   }
 }
 
@@ -229,9 +232,16 @@ void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t wi
   L total = 0;  // of the window before the first one, whose first column is the zero
   for (std::ptrdiff_t i = 0; i < window - 1; ++i) total = L(total + Single{i}(sums));
   Vec<L, kLanes<L>> before = total;
-  constexpr int kFewest = 16 / sizeof(T), N = kFewest > kLanes<L> ? kFewest : kLanes<L>;
-  scanRow<N>(width, [&](auto at) {
+  const auto makeResults = [&](auto at) __attribute__((always_inline)) {
     at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
+  };
+  // Whole registers of results are packed in the fewest steps; what is left takes smaller ones.
+  constexpr int kFewest = 16 / sizeof(T), kFew = kFewest > kLanes<L> ? kFewest : kLanes<L>;
+  const std::ptrdiff_t whole = width / kLanes<T> * kLanes<T>;
+  scanRow<kLanes<T>>(whole, makeResults);
+  scanRow<kFew>(width - whole, [&](auto at) {
+    at.i += whole;
+    makeResults(at);
   });
 }
 
@@ -264,11 +274,15 @@ template <class L, class T, class F>
 void filterBySums(const Task<T>& task, Size mask, F resultOf) {
   Workspace work = task.work;
   const Size size = task.src.size;
-  ColumnSums<L, T> sums(task.src, work);
+  // The next sums are made before the results of these: to read what was just stored takes long. It doesn't
+  // show in long rows, and the buffer for masks of one row has no room for it.
+  const bool isAhead = size.width < 1024 && mask.height > 1;
+  ColumnSums<L, T> sums(task.src, isAhead, work);
   LateRows<T> results(task.dst, size, task.isInPlace, task.src.reach.top, work);
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
-    if (y > 0) sums.moveBelow(y - 1);
-    resultsOfRow(sums.first(), results.from(y).first, size.width, mask.width, resultOf);
+    const L* const first = sums.first();
+    if (const std::ptrdiff_t next = y + isAhead; next > 0 && next < size.height) sums.moveBelow(next - 1);
+    resultsOfRow(first, results.from(y).first, size.width, mask.width, resultOf);
   }
 }
 

@@ -119,8 +119,11 @@ ZEP_INLINE void mapSums(T* dst, std::ptrdiff_t n, F f) {
 template <class L, class T>
 [[gnu::noinline]] void moveDown(const L* from, L* sums, const T* entering, const T* leaving,
                                 std::ptrdiff_t n) {
-  mapSums<T>(sums, n,
-             [=](auto at) { return at(from) + (convert<L>(at(entering)) - convert<L>(at(leaving))); });
+  // Integers are subtracted as such, which saves a conversion to floats.
+  using Difference = std::conditional_t<std::is_integral_v<T> && std::is_same_v<L, float>, s32, L>;
+  mapSums<T>(sums, n, [=](auto at) {
+    return at(from) + convert<L>(convert<Difference>(at(entering)) - convert<Difference>(at(leaving)));
+  });
 }
 
 template <class L, class T>
@@ -157,7 +160,9 @@ inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrd
   std::ptrdiff_t i = 0;
   if (n >= lead + 2 * kN) {
     sum = addSingly(sum, terms, i, lead);
-    sum = addInBlocks<2, kN>(sum, terms, i, n);
+    auto block = join(load<kN>(&sum, 1), Vec<float, kN>(0));  // a sum for each place, the first one begun
+    for (; n - i >= 2 * kN; i += 2 * kN) block += load<2 * kN>(from + i);
+    sum = ZEP_VARIANT::sum(lower(block) + upper(block));
   }
   return addSingly(sum, terms, i, n);
 }
@@ -167,13 +172,16 @@ inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrd
 template <class T, class F>
 void runAlongSums(const float* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
   float sum = addFloats(0, sums, window);
+  const auto nextFour = [&](Vec<float, 4> changes) {
+    const float second = sum + changes.r[0], third = second + changes.r[1], fourth = third + changes.r[2];
+    const Vec<float, 4> windows(typename Vec<float, 4>::Raw{sum, second, third, fourth});
+    sum = fourth + changes.r[3];
+    return windows;
+  };
   scanRow<8>(width, [&](auto at) {
-    float windows[8] = {};
-    for (std::ptrdiff_t i = 0, x = at.i; i < 8 && x < width; ++i, ++x) {
-      windows[i] = sum;
-      sum += Single{x + window}(sums)-Single{x}(sums);
-    }
-    at.put(results, resultOf(load<8>(windows)));
+    const auto changes = at(sums + window) - at(sums);
+    const auto first = nextFour(lower(changes));
+    at.put(results, resultOf(join(first, nextFour(upper(changes)))));
   });
 }
 
@@ -207,7 +215,10 @@ struct Product {
     const auto means = sums * factor;
     if constexpr (kTies == Ties::byThread) return saturate<T>(round(means));
     const auto half = std::is_signed_v<T> ? (means & -0.0f) | 0.5f : Vec<float, N>(0.5f);
-    return saturate<T>(truncate(means + half));
+    const auto rounded = truncate(means + half);
+    if constexpr (std::is_same_v<T, u16>)  // as saturate<u16>() does it here, but nothing is near INT32_MIN
+      return as<u16>(saturate<s16>(rounded - 0x8000)) ^ 0x8000;
+    return saturate<T>(rounded);
   }
   template <int N>
   ZEP_INLINE Vec<T, N> operator()(Vec<s32, N> sums) const {

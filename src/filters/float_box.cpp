@@ -10,10 +10,11 @@ namespace zep::ZEP_VARIANT {
 static constexpr std::ptrdiff_t kRowsUntilFreshSum = 35;
 
 // Calls use(sum), where sum(at) gives the sums of windows of `row`. Wide ones are put together from sums of
-// half the width, in `halves`. As nothing is ever subtracted, an infinity stays where it belongs.
+// half the width, in `halves`. As nothing is ever subtracted, an infinity stays where it belongs. `use` is
+// not copied: reading what was just stored would take longer than a short row.
 template <class Use>
 static void withWindowSums(const float* row, std::ptrdiff_t width, std::ptrdiff_t window, float* halves,
-                           Use use) {
+                           const Use& use) {
   constexpr int N = kLanes<float>;
   std::ptrdiff_t done = window;
   int doublings = 0;
@@ -63,6 +64,26 @@ static void withWindowSums(const float* row, std::ptrdiff_t width, std::ptrdiff_
   }
 }
 
+// What src.copyRow() does, but without its calls, which take as long as a small window's sums.
+static void copyRow(const BorderedImage<float>& src, float* to, std::ptrdiff_t x, std::ptrdiff_t y,
+                    std::ptrdiff_t n) {
+  if (y == kNoPixel) return src.copyRow(to, x, y, n);
+  const float* const row = src.image.row(y);
+  const std::ptrdiff_t end = x + n;
+  const auto copyBorder = [&](std::ptrdiff_t last) {
+    for (; x < last; ++x) {
+      const std::ptrdiff_t place = src.columns(x);
+      Single{0}.put(to++, place == kNoPixel ? src.value : Single{place}(row));
+    }
+  };
+  copyBorder(src.columns.first);
+  const std::ptrdiff_t inMemory = smallest(src.columns.end, end) - x;
+  scanRow<kLanes<float>>(inMemory, [to, from = row + x](auto at) { at.put(to, at(from)); });
+  x += inMemory;
+  to += inMemory;
+  copyBorder(end);
+}
+
 // An upright strip of the image.
 static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size mask, std::ptrdiff_t x,
                         std::ptrdiff_t width, bool isInPlace, Workspace work) {
@@ -79,14 +100,17 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
   float* const copy = work.take<float>(columns);
   float* const halves = work.take<float>(columns);
   dst = dst.from(x, 0);
+  std::ptrdiff_t copied = PTRDIFF_MAX;  // the row in `copy`: above and below an image it is often the same
 
   for (std::ptrdiff_t i = 0; i < src.size.height + mask.height - 1; ++i) {
     const std::ptrdiff_t place = src.rows(i - src.reach.top), y = i - mask.height + 1;
     const float* row = copy;
-    if (needsCopy || place == kNoPixel)
-      src.copyRow(copy, first, i - src.reach.top, columns);
-    else
+    if (!needsCopy && place != kNoPixel) {
       row = src.image.row(place) + first;
+    } else if (place != copied) {
+      copyRow(src, copy, first, place, columns);
+      copied = place;
+    }
     float *const kept = ring.row(i % mask.height), *const results = dst.row(y);
 
     if (mask.height == 1) {
@@ -94,7 +118,7 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
         scanRow<N>(width, [=](auto at) { at.put(results, sum(at) * factor); });
       });
     } else if (y > 0 && y % kRowsUntilFreshSum) {
-      const float *const above = dst.row(y - 1), *const next = Image<const float>{row, src.image.step}.row(1);
+      const float *const above = dst.row(y - 1), *const next = src.image.row(i - src.reach.top + 1) + first;
       const float* const nextResults = dst.row(y + 2);
       withWindowSums(row, width, mask.width, halves, [=](auto sum) {
         scanRow<N>(width, [=](auto at) {

@@ -170,22 +170,28 @@ class SumsOfRow {
     }
   }
 
-  std::ptrdiff_t inBlocks() const { return whole; }
+  // All sums of some rows of the same width, block by block.
+  template <class... Rows>
+  ZEP_INLINE static void sumAll(bool isInPlace, Rows... rows) {
+    const std::ptrdiff_t last = smallest(rows.whole...) - N;
+    std::ptrdiff_t x = 0;
+    if constexpr (kHasFirst) (rows.template sumBlock<'F'>(x), ...), x += N;
+    for (; x < last; x += N) (rows.template sumBlock<'B'>(x), ...);
+    if (x == last) (rows.template sumBlock<'L'>(x), ...);
+    (rows.sumRest(isInPlace), ...);
+  }
 
+ private:
+  template <char kPlace>
   ZEP_INLINE void sumBlock(std::ptrdiff_t x) {
     const Whole<N> at{x};
-    if (kHasFirst && x == 0)
-      sums = sumWindow<kMethod, 'F', kRole>(at, next, running, to);
-    else if (x + N < whole)
-      sums = sumWindow<kMethod, 'B', kRole>(at, next, running, to);
-    else
-      sums = sumWindow<kMethod, 'L', kRole>(at, next, running, to);
-    if constexpr (kMethod.step > 0)
-      if (x + N < whole) running = moveOn<kMethod, kIsLast, false>(at, sums, row.first, next);
+    sums = sumWindow<kMethod, kPlace, kRole>(at, next, running, to);
+    if constexpr (kMethod.step > 0 && kPlace != 'L')
+      running = moveOn<kMethod, kIsLast, false>(at, sums, row.first, next);
   }
 
   // What is behind the blocks.
-  void sumRest(bool isInPlace) const {
+  ZEP_INLINE void sumRest(bool isInPlace) const {
     std::ptrdiff_t x = whole;
     if constexpr (N == 8)
       if (row.width & 4) sumEnd<'Q'>(Whole<4>{x}, lower(sums)), x += 4;
@@ -197,7 +203,6 @@ class SumsOfRow {
       isAlone ? sumEnd<'s'>(at, sumBefore(at)) : sumEnd<'S'>(at, sumBefore(at));
   }
 
- private:
   static constexpr bool kIsLast = kRole == Role::last;
   static constexpr bool kHasFirst = kVariant < 3 && kMethod == Method{0, 7};
 
@@ -241,16 +246,24 @@ inline float beginSingly(const RowOfFloats& row) {
                    leadOf(row.first + 1, row.window - 2));
 }
 
-// Each sum from the one before.
+// A row whose sums are each made from the one before.
 template <Role kRole>
-void sumSingly(const RowOfFloats& row, float begin, const Stations<float>& to) {
-  float sum = begin;
-  for (std::ptrdiff_t x = 0; x < row.width; ++x) {
-    const Single at{x};
+struct RunningSums {
+  RowOfFloats row;
+  Stations<float> to;
+  float sum;  // all but the last pixel of the next window
+
+  ZEP_INLINE void makeNext(Single at) {
     const float whole = sum + at(row.first + row.window - 1);
     deliver<kRole>(at, whole, totalOf<kRole>(at, whole, to), to);
     sum = whole - at(row.first);
   }
+};
+
+// The sums of a row are one long chain of additions: two rows have two, and take little longer than one.
+template <class... Rows>
+void sumSingly(std::ptrdiff_t width, Rows... rows) {
+  for (std::ptrdiff_t x = 0; x < width; ++x) (rows.makeNext(Single{x}), ...);
 }
 
 // ---- Pieces
@@ -286,7 +299,8 @@ inline void sumSingleRows(const Piece<float, float>& piece, int window, bool isI
     if (copy) copyPixels(first, copy, columns);
     const RowOfFloats row{copy ? copy : first, piece.size.width, window};
     const float begin = isInPlace ? beginInPlace(row, first) : beginSingly(row);
-    sumSingly<Role::only>(row, begin, {{}, {}, {}, {}, piece.dst.row(y), 1.0f / float(window)});
+    const Stations<float> to{{}, {}, {}, {}, piece.dst.row(y), 1.0f / float(window)};
+    sumSingly(piece.size.width, RunningSums<Role::only>{row, to, begin});
   }
 }
 
@@ -302,25 +316,28 @@ void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
     return RowOfFloats{piece.src.row(y), size.width, int(mask.width)};
   };
 
-  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to) {
+  // Inlined: a call would hand the sums over in memory, which takes longer than a short row.
+  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to)
+      __attribute__((always_inline)) {
     if constexpr (kMethod.step == 1) {
-      sumSingly<kRole>(rowAt(y), beginSingly(rowAt(y)), to);
+      sumSingly(size.width, RunningSums<kRole>{rowAt(y), to, beginSingly(rowAt(y))});
     } else if constexpr (kRole != Role::only) {
-      SumsOfRow<kMethod, kRole> sums(rowAt(y), to);
-      for (std::ptrdiff_t x = 0; x < sums.inBlocks(); x += sums.N) sums.sumBlock(x);
-      sums.sumRest(isInPlace);
+      using Sums = SumsOfRow<kMethod, kRole>;
+      Sums::sumAll(isInPlace, Sums(rowAt(y), to));
     }
   };
-  // The running sum of a row is one long chain of additions: two rows have two, and take little longer than
-  // one.
-  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext) {
-    if constexpr (kMethod.step >= 4) {
-      if (piece.replacesSource && mask.height <= 3)
-        return false;  // the first would replace what the second reads
-      SumsOfRow<kMethod, Role::middle> first(rowAt(y), to), second(rowAt(y + 1), toNext);
-      for (std::ptrdiff_t x = 0; x < first.inBlocks(); x += first.N) first.sumBlock(x), second.sumBlock(x);
-      first.sumRest(isInPlace);
-      second.sumRest(isInPlace);
+  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext)
+      __attribute__((always_inline)) {
+    if (piece.replacesSource && mask.height <= 3)
+      return false;  // the first would replace what the second reads
+    if constexpr (kMethod.step > 1) {
+      using Sums = SumsOfRow<kMethod, Role::middle>;
+      Sums::sumAll(isInPlace, Sums(rowAt(y), to), Sums(rowAt(y + 1), toNext));
+      return true;
+    } else if constexpr (kMethod.step == 1 && kVariant == 0) {  // later variants have short rows only here
+      using Sums = RunningSums<Role::middle>;
+      sumSingly(size.width, Sums{rowAt(y), to, beginSingly(rowAt(y))},
+                Sums{rowAt(y + 1), toNext, beginSingly(rowAt(y + 1))});
       return true;
     }
     return false;
