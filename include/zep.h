@@ -523,7 +523,7 @@ ZEP_API ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pD
 /* The Wiener filter: smooths where the pixels under the mask vary no more than by noise. *noise is the power
  * of the noise as a part of the squared range of the pixels, below 1; for 0 the filter estimates it and
  * writes it there. `anchor` counts from the lower right corner of the mask. There is no border: the pixels
- * around the region must be in memory, as far as the mask reaches. */
+ * around the region must be in memory, as far as the mask reaches; pDst is another image. */
 ZEP_API ZepStatus zepiFilterWienerGetBufferSize(ZepRoiSize dstRoiSize, ZepRoiSize maskSize, int channels,
                                                 int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterWiener_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
@@ -704,7 +704,8 @@ ZEP_API ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const 
 /* ---- Convolution
  *
  * Every element of one source times every element of the other; products whose places have the same sum are
- * added up. Two signals give src1Len + src2Len - 1 results; two images as many in each direction.
+ * added up. Two signals give src1Len + src2Len - 1 results; two images as many in each direction. pDst
+ * must not overlap a source.
  *
  * Ask for the size of the buffer with the same arguments. */
 

@@ -8,6 +8,7 @@
 // All of them compare pixels and move them as they are, so that no variant and no way shows in a result.
 // Where a window holds a NaN, any of its pixels may come out, unless the order of the bits decides: in images
 // of double, and in windows of 625 pixels and more.
+#include "core/floating_point.h"
 #include "filters/median_ranks.h"
 #include "filters/median_tiles.h"
 #include "filters/neighbours.h"
@@ -373,6 +374,7 @@ ZepStatus zepiFilterMedianBorder_16u_C1R(const u16* pSrc, int srcStep, u16* pDst
 ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                          ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                          float borderValue, u8* pBuffer) {
+  const NoTraps environment;  // vectors at the end of a row compare what lies in the buffer as well
   return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
                             pBuffer);
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/dispatch.h"
+#include "core/floating_point.h"
 #include "support/scene.h"
 #include "zep.h"
 
@@ -138,6 +139,26 @@ TEST(Median, CountsAWeightedCentreSeveralTimes) {
                 weight % 2 ? zepStsNoErr : zepStsEvenMedianWeight);
     };
     testPoints<uint8_t>(1, call, points);
+  }
+}
+
+TEST(Median, DoesNotTrapOnWhatLiesInTheBuffer) {
+  const ZepRoiSize size{1, 4000};
+  std::vector<float> pixels(size.height, 1.5f), results(size.height);
+  for (const ZepRoiSize mask : {ZepRoiSize{5, 5}, {7, 7}, {9, 3}}) {
+    int bytes;
+    ASSERT_EQ(zepiFilterMedianBorderGetBufferSize(size, mask, zepType32f, 1, &bytes), zepStsNoErr);
+    std::vector<uint32_t> buffer(bytes / 4 + 1, 0x7FA00000);  // signalling NaNs
+    const std::uint32_t ours = zep::getMxcsr();
+    zep::loadMxcsr(0);  // every exception would trap
+    const ZepStatus status =
+        zepiFilterMedianBorder_32f_C1R(pixels.data(), 4, results.data(), 4, size, mask, zepReplicate, 0,
+                                       reinterpret_cast<uint8_t*>(buffer.data()));
+    const std::uint32_t after = zep::getMxcsr();
+    zep::loadMxcsr(ours);
+    EXPECT_EQ(status, zepStsNoErr);
+    EXPECT_EQ(after & (zep::kMxcsrControl | zep::kInvalidFlag), 0u);
+    EXPECT_EQ(results, pixels);
   }
 }
 
