@@ -83,24 +83,23 @@ struct BorderedImage {
     rows = {border, -inMemory(zepMoreAbove, reach.top), size.height + inMemory(zepMoreBelow, reach.bottom)};
   }
 
-  // Copies n pixels of row y, from x on.
+  // Copies n pixels of row y, from x on. Calls would cost short rows as much as a small filter.
   void copyRow(T* to, std::ptrdiff_t x, std::ptrdiff_t y, std::ptrdiff_t n) const {
     const std::ptrdiff_t end = x + n;
     if (rows(y) == kNoPixel) return repeatPixel(to, n, &value);
     const T* const row = image.row(rows(y));
     const auto copyBorder = [&](std::ptrdiff_t last) {
-      if (x >= last) return;
-      const std::ptrdiff_t from = columns(x);
-      if (columns.border != Border::mirror) {
-        repeatPixel(to, last - x, from == kNoPixel ? &value : row + from);
+      const auto pixelAt = [&](std::ptrdiff_t place) { return place == kNoPixel ? &value : row + place; };
+      if (columns.border != Border::mirror && last - x > 2) {
+        repeatPixel(to, last - x, pixelAt(columns(x)));
         to += last - x;
         x = last;
       }
-      for (; x < last; ++x) __builtin_memcpy(to++, row + columns(x), sizeof(T));
+      for (; x < last; ++x) __builtin_memcpy(to++, pixelAt(columns(x)), sizeof(T));
     };
     copyBorder(smallest(columns.first, end));
     if (const std::ptrdiff_t inner = smallest(columns.end, end) - x; inner > 0) {
-      copyPixels(row + x, to, inner);
+      scanRow<kLanes<T>>(inner, [to, from = row + x](auto at) { at.put(to, at(from)); });
       x += inner;
       to += inner;
     }

@@ -64,26 +64,6 @@ static void withWindowSums(const float* row, std::ptrdiff_t width, std::ptrdiff_
   }
 }
 
-// What src.copyRow() does, but without its calls, which take as long as a small window's sums.
-static void copyRow(const BorderedImage<float>& src, float* to, std::ptrdiff_t x, std::ptrdiff_t y,
-                    std::ptrdiff_t n) {
-  if (y == kNoPixel) return src.copyRow(to, x, y, n);
-  const float* const row = src.image.row(y);
-  const std::ptrdiff_t end = x + n;
-  const auto copyBorder = [&](std::ptrdiff_t last) {
-    for (; x < last; ++x) {
-      const std::ptrdiff_t place = src.columns(x);
-      Single{0}.put(to++, place == kNoPixel ? src.value : Single{place}(row));
-    }
-  };
-  copyBorder(src.columns.first);
-  const std::ptrdiff_t inMemory = smallest(src.columns.end, end) - x;
-  scanRow<kLanes<float>>(inMemory, [to, from = row + x](auto at) { at.put(to, at(from)); });
-  x += inMemory;
-  to += inMemory;
-  copyBorder(end);
-}
-
 // An upright strip of the image.
 static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size mask, std::ptrdiff_t x,
                         std::ptrdiff_t width, bool isInPlace, Workspace work) {
@@ -108,7 +88,7 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
     if (!needsCopy && place != kNoPixel) {
       row = src.image.row(place) + first;
     } else if (place != copied) {
-      copyRow(src, copy, first, place, columns);
+      src.copyRow(copy, first, i - src.reach.top, columns);
       copied = place;
     }
     float *const kept = ring.row(i % mask.height), *const results = dst.row(y);
