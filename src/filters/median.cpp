@@ -100,7 +100,7 @@ class MedianFilter {
   static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
 
   void filterSmallWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
-    if (mask.width == 5 && mask.height == 5 && src.size.width >= kAtOnce) {
+    if (mask.width == 5 && mask.height == 5 && Filter5x5<T>::suitsWidth(src.size.width)) {
       const Filter5x5<T> filter(src);
       for (std::ptrdiff_t y = 0; y < height; y += kMostRows)
         filter.filterRows(first + y, smallest(kMostRows, height - y), dst.from(0, y));
