@@ -28,8 +28,8 @@ Vec<K, N> reordered(Vec<T, N> v) {
   } else if constexpr (sizeof(T) == 4) {
     return as<K>(as<s32>(v) ^ ((as<s32>(v) >> 31) & 0x7FFFFFFF));
   } else {
-    const auto signs = shuffleGroups<2>(as<s32>(v) >> 31, [](int) { return 1; });
-    return as<K>(as<s64>(v) ^ (as<s64>(signs) & INT64_MAX));
+    const auto bits = as<s64>(v);
+    return as<K>(select(bits < 0, bits ^ INT64_MAX, bits));
   }
 }
 
