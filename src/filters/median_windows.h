@@ -27,6 +27,9 @@ Vec<K, N> reordered(Vec<T, N> v) {
     return as<K>(v) ^ K(-0x8000);
   } else if constexpr (sizeof(T) == 4) {
     return as<K>(as<s32>(v) ^ ((as<s32>(v) >> 31) & 0x7FFFFFFF));
+  } else if constexpr (kVariant < 2) {  // has no comparison of 64 bits
+    const auto signs = shuffleGroups<2>(as<s32>(v) >> 31, [](int) { return 1; });
+    return as<K>(as<s64>(v) ^ (as<s64>(signs) & INT64_MAX));
   } else {
     const auto bits = as<s64>(v);
     return as<K>(select(bits < 0, bits ^ INT64_MAX, bits));
