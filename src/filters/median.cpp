@@ -42,8 +42,9 @@ static TwoResults<V> medians(Sorted<V, 3> first, Sorted<V, 3> a, Sorted<V, 3> b,
   return {medianWith(first), medianWith(last)};
 }
 
+// Not inlined: together with the other filters, there are not enough registers for its addresses.
 template <class T>
-static void filter3x3(const BorderedImage<T>& src, Image<T> dst, void* buffer) {
+[[gnu::noinline]] static void filter3x3(const BorderedImage<T>& src, Image<T> dst, void* buffer) {
   filterNeighbours<T>(
       src, dst,
       [](auto left, auto here, auto right) {
@@ -101,7 +102,7 @@ class MedianFilter {
   static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
 
   void filterSmallWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
-    if (mask.width == 5 && mask.height == 5 && src.size.width >= kAtOnce) {
+    if (mask.width == 5 && mask.height == 5 && Filter5x5<T>::suitsWidth(src.size.width)) {
       const Filter5x5<T> filter(src);
       for (std::ptrdiff_t y = 0; y < height; y += kMostRows)
         filter.filterRows(first + y, smallest(kMostRows, height - y), dst.from(0, y));
@@ -398,15 +399,30 @@ ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst
   return zepStsNoErr;
 }
 
+// For rows of one or two vectors, where mapRows() would need up to a third of its time to call a function for
+// each.
+template <class T, class F>
+[[gnu::flatten]] static void mapShortRows(Size size, F kernelOf, Image<T> dst) {
+  constexpr int kN = kLanes<T>;
+  for (std::ptrdiff_t y = 0; y < size.height; ++y)
+    eachVector<kN>(size.width, [to = dst.row(y), kernel = kernelOf(y)](std::ptrdiff_t x) {
+      store(to + x, kernel(Whole<kN>{x}));
+    });
+}
+
 // dst = f(pixels), where pixels(x, y) are those so far to the right and below.
 template <class T, class F>
-static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F f) {
+static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F) {
+  // Kernels hold two numbers, which fit registers: more would reach each row by way of the memory.
   const auto kernelOf = [=](std::ptrdiff_t y) {
-    return [=](auto at) {
-      return reordered<T>(f([=](int x, int i) { return reordered<Key<T>>(at(src.row(y + i) + x)); }));
+    return [rows = src.from(0, y)](auto at) {
+      return reordered<T>(F{}([=](int x, int i) { return reordered<Key<T>>(at(rows.row(i) + x)); }));
     };
   };
-  mapRows<T>(size, kernelOf, dst, Store::cached);
+  if (size.width >= kLanes<T> && size.width <= 2 * kLanes<T>)
+    mapShortRows(size, kernelOf, dst);
+  else
+    mapRows<T>(size, kernelOf, dst, Store::cached);
 }
 
 template <class T>

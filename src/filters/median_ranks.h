@@ -171,16 +171,20 @@ ZEP_INLINE u64 orderOf(T pixel) {
     return std::is_signed_v<T> ? bits ^ kTop : bits;
 }
 
-// The pixels of a block, sorted and cut into 256 groups.
-template <class T>
+// The pixels of a block, sorted and cut into 256 groups. Coordinate holds a column or a row: bytes do for
+// most blocks, and leave room for larger ones.
+template <class T, class Coordinate>
 class RankedPixels {
+  using Position = std::conditional_t<sizeof(Coordinate) == 1, u16, u32>;
+
  public:
   RankedPixels(Image<const T> pixels, Size size, char* memory)
       : pixels(pixels), size(size), groupSize((size.width * size.height + 255) / 256) {
     const std::ptrdiff_t n = size.width * size.height;
-    u32 *const positions = reinterpret_cast<u32*>(memory), *const spare = positions + n + kAtOnce;
+    auto* const positions = reinterpret_cast<Position*>(memory);
+    Position* const spare = positions + n + kAtOnce;
     sorted = sortPositions(positions, spare);
-    if (sorted == spare) __builtin_memcpy(positions, spare, n * sizeof(u32));
+    if (sorted == spare) __builtin_memcpy(positions, spare, n * sizeof(Position));
     sorted = positions;
     groups = reinterpret_cast<u8*>(spare);  // which is free again
     for (std::ptrdiff_t i = 0; i < n; ++i)
@@ -188,7 +192,7 @@ class RankedPixels {
   }
 
   static std::ptrdiff_t bytesFor(Size size) {  // as much that what follows is aligned
-    return (2 * (size.width * size.height + kAtOnce) * sizeof(u32) + 63) & -64;
+    return (2 * (size.width * size.height + kAtOnce) * sizeof(Position) + 63) & -64;
   }
 
   // A byte for each pixel: the number of its group.
@@ -196,11 +200,11 @@ class RankedPixels {
 
   // The pixel of this rank among those of a group that are in the window at (x, y).
   ZEP_INLINE T find(std::ptrdiff_t x, std::ptrdiff_t y, Size window, int group, int rank) const {
-    const auto corner = positionsAs16(position(x, y)),
-               last = positionsAs16(position(window.width - 1, window.height - 1));
-    for (const u32* next = sorted + group * groupSize;; next += kAtOnce) {
-      const auto offsets = as<u16>(load<kAtOnce>(next)) - corner;
-      u64 inside = laneBits(as<u32>(subtractSaturated(offsets, last)) == 0);
+    const auto corner = coordinates(position(x, y)),
+               last = coordinates(position(window.width - 1, window.height - 1));
+    for (const Position* next = sorted + group * groupSize;; next += kAtOnce) {
+      const auto offsets = as<Coordinate>(load<kAtOnce>(next)) - corner;
+      u64 inside = laneBits(as<Position>(subtractSaturated(offsets, last)) == 0);
       const int count = __builtin_popcountll(inside);
       if (rank < count) {
         for (; rank > 0; --rank) inside &= inside - 1;
@@ -212,17 +216,21 @@ class RankedPixels {
 
  private:
   static constexpr int kAtOnce = 16;
+  static constexpr int kBits = 8 * sizeof(Coordinate);
 
-  static u32 position(std::ptrdiff_t x, std::ptrdiff_t y) { return u32(y << 16 | x); }
-  static std::ptrdiff_t columnOf(u32 position) { return position & 0xFFFF; }
-  static std::ptrdiff_t rowOf(u32 position) { return position >> 16; }
-  ZEP_INLINE static auto positionsAs16(u32 position) { return as<u16>(Vec<u32, kAtOnce>(position)); }
-  ZEP_INLINE T pixelAt(u32 position) const { return pixels.row(rowOf(position))[columnOf(position)]; }
+  static Position position(std::ptrdiff_t x, std::ptrdiff_t y) { return Position(y << kBits | x); }
+  static std::ptrdiff_t columnOf(Position position) { return Coordinate(position); }
+  static std::ptrdiff_t rowOf(Position position) { return position >> kBits; }
+  ZEP_INLINE static auto coordinates(Position position) {
+    return as<Coordinate>(Vec<Position, kAtOnce>(position));
+  }
+  ZEP_INLINE T pixelAt(Position position) const { return pixels.row(rowOf(position))[columnOf(position)]; }
 
   // Sorts by one byte of the pixels after the other, from the lowest on, and returns where the result is.
-  u32* sortPositions(u32* positions, u32* spare) const {
+  Position* sortPositions(Position* positions, Position* spare) const {
     const std::ptrdiff_t n = size.width * size.height;
-    u32 starts[sizeof(T)][256] = {}, *next = positions;
+    u32 starts[sizeof(T)][256] = {};
+    Position* next = positions;
     for (std::ptrdiff_t y = 0; y < size.height; ++y)
       for (std::ptrdiff_t x = 0; x < size.width; ++x) {
         *next++ = position(x, y);
@@ -230,7 +238,9 @@ class RankedPixels {
         for (std::size_t i = 0; i < sizeof(T); ++i) ++starts[i][order >> 8 * i & 0xFF];
       }
     for (std::size_t i = 0; i < sizeof(T); ++i) {
-      const auto digitAt = [=, this](u32 position) { return orderOf(pixelAt(position)) >> 8 * i & 0xFF; };
+      const auto digitAt = [=, this](Position position) {
+        return orderOf(pixelAt(position)) >> 8 * i & 0xFF;
+      };
       if (starts[i][digitAt(0)] == n) continue;  // all are alike
       u32 sum = 0;
       for (u32& start : starts[i]) sum += std::exchange(start, sum);
@@ -243,7 +253,7 @@ class RankedPixels {
   const Image<const T> pixels;
   const Size size;
   const std::ptrdiff_t groupSize;
-  const u32* sorted;
+  const Position* sorted;
   u8* groups;
 };
 
@@ -251,6 +261,12 @@ class RankedPixels {
 
 inline Size pixelsUnder(Size window, Size size) {
   return {size.width + window.width - 1, size.height + window.height - 1};
+}
+
+// Calls use with a coordinate that suits a block.
+template <class Use>
+auto withCoordinate(Size block, Use use) {
+  return block.width <= 256 && block.height <= 256 ? use(u8()) : use(u16());
 }
 
 // The medians of a block whose windows begin at src.
@@ -265,17 +281,23 @@ void mediansOfBlock(Image<const T> src, Image<T> dst, Size window, Size size, ch
     });
   } else {
     const Size all = pixelsUnder(window, size);
-    const RankedPixels<T> ranked(src, all, memory);
-    eachByteMedian(ranked.groupsOfPixels(), window, size, memory + ranked.bytesFor(all),
-                   [&](std::ptrdiff_t x, std::ptrdiff_t y, ByteMedian median) {
-                     put(x, y, ranked.find(x, y, window, median.value, median.rank));
-                   });
+    withCoordinate(all, [&]<class Coordinate>(Coordinate) {
+      const RankedPixels<T, Coordinate> ranked(src, all, memory);
+      eachByteMedian(ranked.groupsOfPixels(), window, size, memory + ranked.bytesFor(all),
+                     [&](std::ptrdiff_t x, std::ptrdiff_t y, ByteMedian median) {
+                       put(x, y, ranked.find(x, y, window, median.value, median.rank));
+                     });
+    });
   }
 }
 template <class T>
 std::ptrdiff_t bytesForMedians(Size window, Size size) {
-  return bytesForByteMedians(window, size) +
-         (sizeof(T) > 1 ? RankedPixels<T>::bytesFor(pixelsUnder(window, size)) : 0);
+  const std::ptrdiff_t bytes = bytesForByteMedians(window, size);
+  if (sizeof(T) == 1) return bytes;
+  const Size all = pixelsUnder(window, size);
+  return bytes + withCoordinate(all, [=]<class Coordinate>(Coordinate) {
+           return RankedPixels<T, Coordinate>::bytesFor(all);
+         });
 }
 
 // One median without any memory, for windows that are far larger than the image: its order is found from the

@@ -27,9 +27,12 @@ Vec<K, N> reordered(Vec<T, N> v) {
     return as<K>(v) ^ K(-0x8000);
   } else if constexpr (sizeof(T) == 4) {
     return as<K>(as<s32>(v) ^ ((as<s32>(v) >> 31) & 0x7FFFFFFF));
-  } else {
+  } else if constexpr (kVariant < 2) {  // has no comparison of 64 bits
     const auto signs = shuffleGroups<2>(as<s32>(v) >> 31, [](int) { return 1; });
     return as<K>(as<s64>(v) ^ (as<s64>(signs) & INT64_MAX));
+  } else {
+    const auto bits = as<s64>(v);
+    return as<K>(select(bits < 0, bits ^ INT64_MAX, bits));
   }
 }
 
@@ -220,8 +223,7 @@ template <class T>
   });
 }
 
-// The same with a border that joins the other pixels in registers, for images that are a vector wide at
-// least.
+// The same with a border that joins the other pixels in registers.
 template <class T>
 class Filter5x5 {
  public:
@@ -229,52 +231,52 @@ class Filter5x5 {
     for (T& pixel : constantRow) pixel = src.value;
   }
 
+  // Both pixels beside a vector are in the image, or both in the border, which repeats one pixel.
+  static bool suitsWidth(std::ptrdiff_t width) { return width == kN || width >= kN + 2; }
+
   void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
-    const std::ptrdiff_t last = src.size.width - kN;
-    filterColumn(0, y, height, dst, atEnd(0));
-    for (std::ptrdiff_t x = kN; x < last; x += kN) {
-      const std::ptrdiff_t from = smallest(x, src.columns.end - 2 - kN);
-      filterColumn(from, y, height, dst, [](const T* p, V* to) {
+    const std::ptrdiff_t width = src.size.width, last = width - kN;
+    const bool hasLeft = src.columns.has(-1), hasRight = src.columns.has(width);
+    if (last == 0 && !hasLeft && !hasRight) return filterColumn(0, y, height, dst, atEnds<true, true>());
+    if (!hasLeft) filterColumn(0, y, height, dst, atEnds<true, false>());
+    for (std::ptrdiff_t x = hasLeft ? 0 : kN; x < (hasRight ? width : last); x += kN)
+      filterColumn(smallest(x, src.columns.end - 2 - kN), y, height, dst, [](const T* p, V* to) {
         __builtin_prefetch(p + 128 / sizeof(T));  // a processor does not foresee a walk down the columns
         loadFive(p - 2, to);
       });
-    }
-    if (last > 0) filterColumn(last, y, height, dst, atEnd(last));
+    if (!hasRight) filterColumn(last, y, height, dst, atEnds<false, true>());
   }
 
  private:
   static constexpr int kN = kWindowsAtOnce<T>;
   using V = Vec<Key<T>, kN>;
 
-  // The pixels around the first and around the last places of a row: at a side that has a border, two of them
-  // stand elsewhere.
-  auto atEnd(std::ptrdiff_t x) const {
-    const auto place = [=, this](std::ptrdiff_t i) { return src.columns(x + i); };
-    return [=, hasLeft = src.columns.has(x - 2), hasRight = src.columns.has(x + kN + 1), left = place(-1),
-            farLeft = place(-2), right = place(kN), farRight = place(kN + 1),
-            value = &src.value](const T* p, V* to) {
-      const auto pixelAt = [=](std::ptrdiff_t place) {
+  // The pixels around each place of a vector that has a border to its left, to its right, or both.
+  template <bool kLeft, bool kRight>
+  auto atEnds() const {
+    return [constant = src.columns.border == Border::constant ? &src.value : nullptr](const T* p, V* to) {
+      const auto borderAt = [=](const T* nearest) {
         T pixel;  // which may not be aligned
-        __builtin_memcpy(&pixel, place == kNoPixel ? value : p + (place - x), sizeof(T));
+        __builtin_memcpy(&pixel, constant ? constant : nearest, sizeof(T));
         return Vec<T, kN>(pixel);
       };
       const auto here = inRegister(load<kN>(p));
       to[2] = reordered<Key<T>>(here);
-      if (hasLeft) {
+      if constexpr (kLeft) {
+        const auto border = borderAt(p);
+        to[0] = reordered<Key<T>>(lanesFrom<kN - 2>(border, here));
+        to[1] = reordered<Key<T>>(lanesFrom<kN - 1>(border, here));
+      } else {
         to[0] = loadKeys(p - 2);
         to[1] = loadKeys(p - 1);
-      } else {
-        const auto before = lanesFrom<kN - 1>(pixelAt(left), here);
-        to[0] = reordered<Key<T>>(lanesFrom<kN - 1>(pixelAt(farLeft), before));
-        to[1] = reordered<Key<T>>(before);
       }
-      if (hasRight) {
+      if constexpr (kRight) {
+        const auto border = borderAt(p + kN - 1);
+        to[3] = reordered<Key<T>>(lanesFrom<1>(here, border));
+        to[4] = reordered<Key<T>>(lanesFrom<2>(here, border));
+      } else {
         to[3] = loadKeys(p + 1);
         to[4] = loadKeys(p + 2);
-      } else {
-        const auto after = lanesFrom<1>(here, pixelAt(right));
-        to[3] = reordered<Key<T>>(after);
-        to[4] = reordered<Key<T>>(lanesFrom<1>(after, pixelAt(farRight)));
       }
     };
   }

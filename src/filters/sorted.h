@@ -7,13 +7,13 @@ namespace zep::ZEP_VARIANT {
 
 // Calls f with the constants 0 .. N - 1. Over a loop, the compiler would keep the lists in memory.
 template <int N, class F>
-void unrolled(F f) {
+ZEP_INLINE void unrolled(F f) {
   [&]<int... I>(std::integer_sequence<int, I...>) { (f(std::integral_constant<int, I>{}), ...); }
   (std::make_integer_sequence<int, N>{});
 }
 
 // N vectors that ascend in every lane. It holds their registers: the compiler would copy a list of objects by
-// way of the memory.
+// way of the memory. So would a call: all functions here are inlined, even where they make a long one.
 template <class V, int N>
 struct Sorted {
   decltype(V::r) registers[N > 0 ? N : 1];
@@ -26,13 +26,13 @@ struct Sorted {
   void set(int i, V v) { registers[i] = v.r; }
 };
 template <class V, class... More>
-Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
+ZEP_INLINE Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
   return {first.r, more.r...};
 }
 
 // `kCount` values of a list: kFirst, kFirst + kEvery ...
 template <int kCount, int kFirst, int kEvery = 1, class V, int N>
-Sorted<V, kCount> pick(const Sorted<V, N>& list) {
+ZEP_INLINE Sorted<V, kCount> pick(const Sorted<V, N>& list) {
   Sorted<V, kCount> picked;
   unrolled<kCount>([&](auto i) { picked.registers[i] = list.registers[kFirst + kEvery * i]; });
   return picked;
@@ -41,7 +41,7 @@ Sorted<V, kCount> pick(const Sorted<V, N>& list) {
 // Merges the even places of both lists and the odd ones, and then compares neighbours. What nobody reads of a
 // result costs nothing: the compiler drops all that leads to it.
 template <class V, int A, int B>
-Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) {
+ZEP_INLINE Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) {
   if constexpr (A == 0) {
     return b;
   } else if constexpr (B == 0) {
@@ -69,7 +69,7 @@ Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) {
 
 // The values of a list that is in no order yet.
 template <class V, int N>
-Sorted<V, N> sort(const Sorted<V, N>& values) {
+ZEP_INLINE Sorted<V, N> sort(const Sorted<V, N>& values) {
   if constexpr (N <= 1)
     return values;
   else
@@ -79,7 +79,7 @@ Sorted<V, N> sort(const Sorted<V, N>& values) {
 // What a merged list would have at place K: the smallest maximum over all ways to take K + 1 values from the
 // starts of both.
 template <int K, class V, int A, int B>
-V merged(const Sorted<V, A>& a, const Sorted<V, B>& b) {
+ZEP_INLINE V merged(const Sorted<V, A>& a, const Sorted<V, B>& b) {
   constexpr int kFewest = K + 1 > B ? K + 1 - B : 0, kMost = A < K + 1 ? A : K + 1;
   V smallest;
   unrolled<kMost - kFewest + 1>([&](auto i) {

@@ -26,9 +26,11 @@ void testBorderFilter(Filter filter, ZepDataType type) {
                               {3, 5},   {7, 7},  {9, 9},  {3, 11},  {21, 1},   {11, 13},
                               {15, 15}, {7, 51}, {41, 3}, {27, 23}, {201, 199}};
   Numbers numbers;
-  for (int i = 0; i < 150; ++i) {
-    const ZepRoiSize mask = masks[i % std::size(masks)];
-    const ZepRoiSize size{1 + numbers.below(mask.width < 100 ? 150 : 9), 1 + numbers.below(60)};
+  for (int i = 0; i < 300; ++i) {
+    // The first ones have every width: there, 5 x 5 pixels have filters of their own for the ends of rows.
+    const ZepRoiSize mask = i < 150 ? ZepRoiSize{5, 5} : masks[i % std::size(masks)];
+    const int width = i < 150 ? i : numbers.below(mask.width < 100 ? 150 : 9);
+    const ZepRoiSize size{1 + width, 1 + numbers.below(60)};
     const int border = (numbers.below(2) ? zepReplicate : zepConstant) | numbers.below(16) << 4;
     const Edge edge = numbers.below(2) ? Edge::left : Edge::right;
     const Scene<T> scene(size, mask, border, edge, numbers);
