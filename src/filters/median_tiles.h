@@ -17,12 +17,12 @@ namespace zep::ZEP_VARIANT {
 template <int kN, class V>
 Sorted<V, kN> readList(const V* list) {
   Sorted<V, kN> values;
-  unrolled<kN>([&](auto i) { values.set(i, list[i]); });
+  repeat<kN>([&](auto i) { values.set(i, list[i]); });
   return values;
 }
 template <int kN, class V>
 void writeList(V* list, const Sorted<V, kN>& values) {
-  unrolled<kN>([&](auto i) { list[i] = values[i]; });
+  repeat<kN>([&](auto i) { list[i] = values[i]; });
 }
 template <class V>
 void writeTwo(V* list, V a, V b) {
@@ -35,7 +35,7 @@ template <int kN, class V>
 V exchange(Sorted<V, kN>& travellers, V next) {
   const V lowest = min(travellers[0], next);
   next = max(travellers[0], next);
-  unrolled<kN - 1>([&](auto i) {
+  repeat<kN - 1>([&](auto i) {
     travellers.set(i, min(travellers[i + 1], next));
     next = max(travellers[i + 1], next);
   });
@@ -46,7 +46,7 @@ V exchange(Sorted<V, kN>& travellers, V next) {
 template <int kN, class V>
 Sorted<V, kN> exchange(Sorted<V, kN>& travellers, const V* list) {
   Sorted<V, kN> next;
-  unrolled<kN>([&](auto i) { next.set(i, list[2 * i]); });
+  repeat<kN>([&](auto i) { next.set(i, list[2 * i]); });
   const auto all = merge(travellers, next);
   travellers = pick<kN, kN>(all);
   return pick<kN, 0>(all);
@@ -70,7 +70,7 @@ template <int kAdded, class V>
       writeTwo(to - 1, waiting, x[0]);
     else
       to[0] = x[0];
-    unrolled<kHalf - 1>([&](auto j) { writeTwo(to + 2 * j + 1, y[j], x[j + 1]); });
+    repeat<kHalf - 1>([&](auto j) { writeTwo(to + 2 * j + 1, y[j], x[j + 1]); });
     waiting = y[kHalf - 1];
   }
   for (; i < n; ++i, ++to) {
@@ -85,10 +85,10 @@ template <int kAdded, class V>
       to[0] = x;
   }
   if (n % 2) {
-    unrolled<kHalf>([&](auto j) { writeTwo(to + 2 * j, odd[j], even[j]); });
+    repeat<kHalf>([&](auto j) { writeTwo(to + 2 * j, odd[j], even[j]); });
   } else {
     writeTwo(to - 1, waiting, even[0]);
-    unrolled<kHalf - 1>([&](auto j) { writeTwo(to + 2 * j + 1, odd[j], even[j + 1]); });
+    repeat<kHalf - 1>([&](auto j) { writeTwo(to + 2 * j + 1, odd[j], even[j + 1]); });
     to[kAdded - 1] = odd[kHalf - 1];
   }
 }
@@ -238,7 +238,7 @@ class Tiles {
   template <int kCount>
   Sorted<V, kCount> sortedPixels(const int* places, int origin) const {
     Sorted<V, kCount> pixels;
-    unrolled<kCount>([&](auto i) { pixels.set(i, pixel(origin + places[i])); });
+    repeat<kCount>([&](auto i) { pixels.set(i, pixel(origin + places[i])); });
     return sort(pixels);
   }
 
@@ -442,7 +442,7 @@ class Tiles {
       high = min(high, max(core[i + 1], other));
     };
     if constexpr (kSide > 0)
-      unrolled<kSide - 1>(take);
+      repeat<kSide - 1>(take);
     else
       for (int i = 0; i < w; ++i) take(i);
     return max(low, min(high, pixel));

@@ -53,7 +53,7 @@ template <int kN, class T>
 auto sortedPixels(const T* p, std::ptrdiff_t stride = sizeof(T)) {
   Sorted<Vec<Key<T>, kWindowsAtOnce<T>>, kN> pixels;
   const Image<const T> line{p, stride};
-  unrolled<kN>([&](auto i) { pixels.set(i, loadKeys(line.row(i))); });
+  repeat<kN>([&](auto i) { pixels.set(i, loadKeys(line.row(i))); });
   return sort(pixels);
 }
 
@@ -135,7 +135,7 @@ struct Comparison {
 };
 template <const auto& kComparisons, class V>
 void compare(V* values) {
-  unrolled<std::size(kComparisons)>([=](auto i) {
+  repeat<std::size(kComparisons)>([=](auto i) {
     constexpr Comparison c = kComparisons[i];
     const V a = values[c.low], b = values[c.high];
     values[c.low] = min(a, b);
@@ -144,7 +144,7 @@ void compare(V* values) {
 }
 template <int kN, class V>
 void copyValues(V* to, const V* from) {
-  unrolled<kN>([=](auto i) { to[i] = from[i]; });
+  repeat<kN>([=](auto i) { to[i] = from[i]; });
 }
 
 // Five pixels into order, then two such rows, then what can still be the median of two such pairs, then the
@@ -209,7 +209,7 @@ void medians5x5(std::ptrdiff_t height, Load load, Put put) {
 // Fetches five pixels around each place of a row.
 template <class T, class V>
 void loadFive(const T* row, V* to) {
-  unrolled<5>([=](auto i) { to[i] = loadKeys(row + i); });
+  repeat<5>([=](auto i) { to[i] = loadKeys(row + i); });
 }
 
 template <class T>

@@ -1,16 +1,10 @@
 // Sorted lists in registers: one list for each lane, and all lanes at once.
 #pragma once
 
+#include "simd/constants.h"
 #include "simd/images.h"
 
 namespace zep::ZEP_VARIANT {
-
-// Calls f with the constants 0 .. N - 1. Over a loop, the compiler would keep the lists in memory.
-template <int N, class F>
-ZEP_INLINE void unrolled(F f) {
-  [&]<int... I>(std::integer_sequence<int, I...>) { (f(std::integral_constant<int, I>{}), ...); }
-  (std::make_integer_sequence<int, N>{});
-}
 
 // N vectors that ascend in every lane. It holds their registers: the compiler would copy a list of objects by
 // way of the memory. So would a call: all functions here are inlined, even where they make a long one.
@@ -34,7 +28,7 @@ ZEP_INLINE Sorted<V, 1 + sizeof...(More)> listOf(V first, More... more) {
 template <int kCount, int kFirst, int kEvery = 1, class V, int N>
 ZEP_INLINE Sorted<V, kCount> pick(const Sorted<V, N>& list) {
   Sorted<V, kCount> picked;
-  unrolled<kCount>([&](auto i) { picked.registers[i] = list.registers[kFirst + kEvery * i]; });
+  repeat<kCount>([&](auto i) { picked.registers[i] = list.registers[kFirst + kEvery * i]; });
   return picked;
 }
 
@@ -54,7 +48,7 @@ ZEP_INLINE Sorted<V, A + B> merge(const Sorted<V, A>& a, const Sorted<V, B>& b) 
     constexpr int kEven = (A + 1) / 2 + (B + 1) / 2, kOdd = A / 2 + B / 2;
     Sorted<V, A + B> all;
     all.set(0, even[0]);
-    unrolled<kOdd>([&](auto i) {
+    repeat<kOdd>([&](auto i) {
       if constexpr (i + 1 < kEven) {
         all.set(2 * i + 1, min(odd[i], even[i + 1]));
         all.set(2 * i + 2, max(odd[i], even[i + 1]));
@@ -82,7 +76,7 @@ template <int K, class V, int A, int B>
 ZEP_INLINE V merged(const Sorted<V, A>& a, const Sorted<V, B>& b) {
   constexpr int kFewest = K + 1 > B ? K + 1 - B : 0, kMost = A < K + 1 ? A : K + 1;
   V smallest;
-  unrolled<kMost - kFewest + 1>([&](auto i) {
+  repeat<kMost - kFewest + 1>([&](auto i) {
     constexpr int kOfA = kFewest + i, kOfB = K + 1 - kOfA;
     V greatest;
     if constexpr (kOfA == 0)

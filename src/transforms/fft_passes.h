@@ -2,8 +2,8 @@
 // all points through them once. For any precision and number of lanes.
 #pragma once
 
+#include "simd/constants.h"
 #include "transforms/complex.h"
-#include "transforms/constants.h"
 
 namespace zep::ZEP_VARIANT {
 
