@@ -35,24 +35,30 @@ static void addWindows(const RowOfWindows& row, const Stations<double>& to) {
 template <Role kRole>
 class PairsOfWindows {
  public:
-  explicit PairsOfWindows(const RowOfWindows& row) : first(row.first), width(row.width), window(row.window) {}
+  PairsOfWindows(const RowOfWindows& row, const Stations<double>& to)
+      : first(row.first), width(row.width), window(row.window), to(to) {}
 
-  void sumRow(const Stations<double>& to, bool takesLastPairTogether) const {
-    Vec<double, 2> sums = 0;
+  // Some rows of the same width. The sums of a row are one long chain of additions: two rows have two, and
+  // take little longer than one.
+  template <class... Rows>
+  ZEP_INLINE static void sumAll(std::ptrdiff_t width, bool takesLastPairTogether, Rows... rows) {
     std::ptrdiff_t x = 0;
-    for (; x + 2 <= width; x += 2) {
-      const Whole<2> at{x};
-      sums = x ? moveOn(at, sums, kVariant < 4) : begin(at);
-      deliver<kRole>(at, sums, totalOf<kRole>(at, sums, to), to);
-    }
-    if (x == width) return;
-    const Single at{x};
-    const double sum = x ? moveOn(at, firstLane(sums), kVariant < 4 || takesLastPairTogether) : begin(at);
-    deliver<kRole>(at, sum, totalOf<kRole>(at, sum, to), to);
+    for (; x + 2 <= width; x += 2) (rows.sumPair(Whole<2>{x}), ...);
+    if (x < width) (rows.sumLast(Single{x}, takesLastPairTogether), ...);
   }
 
  private:
   static constexpr bool kIsLast = kRole == Role::last;
+
+  ZEP_INLINE void sumPair(Whole<2> at) {
+    sums = at.i ? moveOn(at, sums, kVariant < 4) : begin(at);
+    deliver<kRole>(at, sums, totalOf<kRole>(at, sums, to), to);
+  }
+  ZEP_INLINE void sumLast(Single at, bool takesLastPairTogether) const {
+    const std::ptrdiff_t x = at.i;
+    const double sum = x ? moveOn(at, firstLane(sums), kVariant < 4 || takesLastPairTogether) : begin(at);
+    deliver<kRole>(at, sum, totalOf<kRole>(at, sum, to), to);
+  }
 
   template <class At>
   ZEP_INLINE auto begin(At at) const {
@@ -76,6 +82,8 @@ class PairsOfWindows {
 
   const double* const first;
   const std::ptrdiff_t width, window;
+  const Stations<double> to;
+  Vec<double, 2> sums = 0;
 };
 
 ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
@@ -102,9 +110,17 @@ ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, i
         else if (mask.width == 5)
           addWindows<kRole, "AbCd+e">(row, to);
         else
-          PairsOfWindows<kRole>(row).sumRow(to, kRole == Role::last && !isAligned && mask.width % 2 == 0);
+          PairsOfWindows<kRole>::sumAll(size.width, kRole == Role::last && !isAligned && mask.width % 2 == 0,
+                                        PairsOfWindows<kRole>(row, to));
       },
-      [](auto...) { return false; });
+      [=](std::ptrdiff_t y, const Stations<double>& to, const Stations<double>& toNext) {
+        constexpr int kShortRow = 128;  // gains nothing
+        if (kVariant == 0 || size.width < kShortRow || mask.width <= 3 || mask.width == 5) return false;
+        using Sums = PairsOfWindows<Role::middle>;
+        const auto rowAt = [=](std::ptrdiff_t y) { return RowOfWindows{src.row(y), size.width, mask.width}; };
+        Sums::sumAll(size.width, false, Sums(rowAt(y), to), Sums(rowAt(y + 1), toNext));
+        return true;
+      });
   return zepStsNoErr;
 }
 
