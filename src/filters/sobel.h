@@ -155,7 +155,12 @@ class FloatGradients {
     const float* row[K];
   };
 
-  float* takeRow(Workspace& work) const { return work.take<float>(width + 2 * kReach) + kReach; }
+  // Vectors are stored from the first pixel in memory on: within the lines of the cache, unless the buffer is
+  // too small for that.
+  float* takeRow(Workspace& work) const {
+    const std::ptrdiff_t before = width < 64 ? kReach : 16 - src.columns.first;
+    return work.take<float>(before + width + kReach, width < 64 ? 1 : 64) + before;
+  }
 
   // Calls f for n elements, some of them twice.
   template <class F>
