@@ -3,6 +3,7 @@
 
 #include "filters/derivative_sums.h"
 #include "filters/neighbours.h"
+#include "filters/row_taps.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -226,12 +227,11 @@ class FloatGradients {
   template <SumOrder kSmooth>
   void makeResults(std::ptrdiff_t x, std::ptrdiff_t end, float* to) const {
     if (x >= end) return;
-    eachVector(
-        end - x, [=, norm = norm, smoothed = smoothed + x - kReach, changes = changes + x - kReach](auto at) {
-          const auto taps = [=](const float* sums) { return [=](std::ptrdiff_t i) { return at(sums + i); }; };
-          at.put(to + x, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
-                              ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
-        });
+    mapRowOfTaps(to + x, end - x, smoothed + x,
+                 [norm = norm, smoothed = smoothed + x, changes = changes + x](auto at) {
+                   return norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, tapsAround<K>(at, smoothed)),
+                               ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, tapsAround<K>(at, changes)));
+                 });
   }
 
   const BorderedImage<float>& src;
