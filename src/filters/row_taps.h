@@ -44,11 +44,12 @@ ZEP_INLINE auto tapsAround(WholeLine<N> at, const T* p) {
 }
 
 // mapRow() for an f that reads neighbours by tapsAround(at, row): from the row src, or from others that lie
-// to the lines of the cache like it. dst must be none of them.
-template <class T, class F>
+// to the lines of the cache like it. dst must be none of them. Registers shorter than a line can be joined.
+template <int kRegisters = 1, class T, class F>
 [[gnu::flatten]] void mapRowOfTaps(T* dst, std::ptrdiff_t n, const T* src, F f) {
   constexpr int N = kLanes<T>;
-  if (sizeof(Vec<T, N>) < 64 || n < 4 * N) return mapRow<T>(dst, n, f);
+  constexpr bool kAreLines = N * sizeof(T) == 64;
+  if (!kAreLines || n < 4 * N) return mapRow<(kAreLines ? 1 : kRegisters) * N, 16 / sizeof(T)>(dst, n, f);
   const auto put = [=](auto at) { at.put(dst, f(at)); };
   std::ptrdiff_t x = N + std::ptrdiff_t(-reinterpret_cast<std::uintptr_t>(src) / sizeof(T) % N);
   put(Whole<N>{0});
