@@ -182,8 +182,10 @@ class FloatGradients {
     const auto [border, first, end] = src.columns;
     eachVector(end - first, [=, first = first, smoothed = smoothed, changes = changes](auto at) {
       const auto pixels = [=](std::ptrdiff_t i) { return at(rows.row[i] + first); };
-      at.put(smoothed + first, ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels));
-      at.put(changes + first, ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels));
+      const auto smooth = ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels);
+      const auto change = ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels);
+      at.put(smoothed + first, smooth);  // not before all pixels are loaded: nothing is loaded twice
+      at.put(changes + first, change);
     });
     for (std::ptrdiff_t x = -kReach; x < first; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
     for (std::ptrdiff_t x = end; x < width + kReach; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
