@@ -49,7 +49,7 @@ template <int kRegisters = 1, class T, class F>
 [[gnu::flatten]] void mapRowOfTaps(T* dst, std::ptrdiff_t n, const T* src, F f) {
   constexpr int N = kLanes<T>;
   constexpr bool kAreLines = N * sizeof(T) == 64;
-  if (!kAreLines || n < 4 * N) return mapRow<(kAreLines ? 1 : kRegisters) * N, 16 / sizeof(T)>(dst, n, f);
+  if (!kAreLines || n < 3 * N) return mapRow<(kAreLines ? 1 : kRegisters) * N, 16 / sizeof(T)>(dst, n, f);
   const auto put = [=](auto at) { at.put(dst, f(at)); };
   std::ptrdiff_t x = N + std::ptrdiff_t(-reinterpret_cast<std::uintptr_t>(src) / sizeof(T) % N);
   put(Whole<N>{0});
