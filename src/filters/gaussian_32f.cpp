@@ -173,7 +173,7 @@ class FloatFilter {
       addUp<4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
     } else if (from < end) {
       const float* const middles = windows + from + kTaps / 2;
-      mapRowOfTaps(to + from, end - from, middles, [=, own = kernel](auto at) {
+      mapRowOfTaps<2>(to + from, end - from, middles, [=, own = kernel](auto at) {
         return order(Products{InRegisters(), tapsAround<kTaps>(at, middles), own});
       });
     }
