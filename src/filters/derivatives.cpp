@@ -4,6 +4,7 @@
 
 #include "filters/derivative_sums.h"
 #include "filters/filter.h"
+#include "filters/row_taps.h"
 #include "primitives/sizes.h"
 #include "variant.h"
 
@@ -135,9 +136,7 @@ class FloatDerivative {
   template <class F>
   static void mapRowTaps(float* to, std::ptrdiff_t n, const float* from, F f) {
     if (n <= 0) return;
-    mapRow<float>(to, n, [=](auto at) {
-      return ofTaps<K>(f, [=](std::ptrdiff_t i) { return at(from + (i - kReach)); });
-    });
+    mapRowOfTaps(to, n, from, [=](auto at) { return ofTaps<K>(f, tapsAround<K>(at, from)); });
   }
 
   // to[i] = f(rows[0][i], ..., rows[K - 1][i])

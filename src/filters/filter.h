@@ -291,8 +291,9 @@ void slideRows(std::ptrdiff_t height, std::ptrdiff_t taps, Image<M> ring, const 
   for (std::ptrdiff_t row = -top; row < height + bottom; ++row) {
     const std::ptrdiff_t other = standsAt(row);
     const bool isOwn = other == row || other == kNoPixel;
-#pragma GCC unroll 4  // no vectors: they would have to wait for what was stored last
-    for (std::ptrdiff_t i = 1; i < taps; ++i) window[i - 1] = window[i];
+    // One by one: vectors, and memmove(), would have to wait for what was stored last.
+#pragma GCC unroll 8
+    for (std::ptrdiff_t i = 1; i < taps; ++i) window[i - 1] = apart(window[i]);
     window[taps - 1] = slot(isOwn ? row : other);
     if (isOwn) make(row, slot(row));
     if (row >= bottom) use(row - bottom, window);

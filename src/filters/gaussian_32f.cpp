@@ -1,4 +1,5 @@
 #include "filters/gaussian_sums.h"
+#include "filters/row_taps.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -168,7 +169,14 @@ class FloatFilter {
 
  private:
   void add(const float* windows, float* to, std::ptrdiff_t from, std::ptrdiff_t end, auto order) const {
-    addUp<kTaps ? 2 : 4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
+    if constexpr (kTaps == 0) {
+      addUp<4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
+    } else if (from < end) {
+      const float* const middles = windows + from + kTaps / 2;
+      mapRowOfTaps<2>(to + from, end - from, middles, [=, own = kernel](auto at) {
+        return order(Products{InRegisters(), tapsAround<kTaps>(at, middles), own});
+      });
+    }
   }
 
   // Whether variants 0 and 1 have one order for a whole row of five taps.

@@ -167,7 +167,9 @@ struct InGroups {
 // The first half of the sums takes the second, until one is left.
 template <int kSums, class V>
 ZEP_INLINE V joined(V (&sums)[kSums]) {
+#pragma GCC unroll 4  // no vectors of single sums: they would have to wait for what was stored last
   for (int n = kSums / 2; n > 0; n /= 2)
+#pragma GCC unroll 8
     for (int i = 0; i < n; ++i) sums[i] = sums[i] + sums[i + n];
   return sums[0];
 }

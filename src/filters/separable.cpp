@@ -4,6 +4,7 @@
 // same bits with every release. It depends on the place in the row, and for many taps on their address too.
 #include "core/floating_point.h"
 #include "filters/filter.h"
+#include "filters/row_taps.h"
 #include "primitives/sizes.h"
 #include "variant.h"
 
@@ -74,6 +75,19 @@ struct FewTaps {
   }
   const float* row(int k) const { return rows[k]; }
   float tap(int k) const { return taps[k]; }
+};
+
+// The same where the pixels are in registers already.
+template <int kTaps, class Pixels>
+struct OverRegisters {
+  Pixels pixels;
+  const FewTaps<kTaps>& taps;
+
+  auto row(int k) const { return pixels(k); }
+  float tap(int k) const { return taps.tap(k); }
+};
+struct InRegisters {
+  auto operator()(auto pixels) const { return pixels; }
 };
 
 // The products of a vector of results.
@@ -208,6 +222,20 @@ void addProducts(float* dst, std::ptrdiff_t n, const Taps& taps, Order order) {
   });
 }
 
+// The same for a few taps over a row that is not dst.
+template <int kTaps, class Order>
+void addProductsOfRow(float* dst, std::ptrdiff_t n, const FewTaps<kTaps>& taps, Order order) {
+  const float* const middles = taps.row(kTaps / 2);
+  mapRowOfTaps<4>(dst, n, middles, [=](auto at) {
+    const auto pixels = tapsAround<kTaps>(at, middles);
+    return order(Products<InRegisters, OverRegisters<kTaps, decltype(pixels)>>{{}, {pixels, taps}});
+  });
+}
+template <class Order>
+void addProductsOfRow(float* dst, std::ptrdiff_t n, const TapsOverRow& taps, Order order) {
+  addProducts(dst, n, taps, order);
+}
+
 struct Taps {
   const float* first;
   int count;
@@ -231,8 +259,8 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
   };
   filterSide(0, middle.first);
   if (middle.first < middle.end)
-    addProducts(row + middle.first, middle.end - middle.first,
-                tapsOver(src.image.row(y) + middle.first - left), inMiddle);
+    addProductsOfRow(row + middle.first, middle.end - middle.first,
+                     tapsOver(src.image.row(y) + middle.first - left), inMiddle);
   filterSide(middle.end, src.size.width);
 }
 

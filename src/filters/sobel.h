@@ -3,6 +3,7 @@
 
 #include "filters/derivative_sums.h"
 #include "filters/neighbours.h"
+#include "filters/row_taps.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -155,7 +156,12 @@ class FloatGradients {
     const float* row[K];
   };
 
-  float* takeRow(Workspace& work) const { return work.take<float>(width + 2 * kReach) + kReach; }
+  // Vectors are stored from the first pixel in memory on: within the lines of the cache, unless the buffer is
+  // too small for that.
+  float* takeRow(Workspace& work) const {
+    const std::ptrdiff_t before = width < 64 ? kReach : 16 - src.columns.first;
+    return work.take<float>(before + width + kReach, width < 64 ? 1 : 64) + before;
+  }
 
   // Calls f for n elements, some of them twice.
   template <class F>
@@ -176,8 +182,10 @@ class FloatGradients {
     const auto [border, first, end] = src.columns;
     eachVector(end - first, [=, first = first, smoothed = smoothed, changes = changes](auto at) {
       const auto pixels = [=](std::ptrdiff_t i) { return at(rows.row[i] + first); };
-      at.put(smoothed + first, ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels));
-      at.put(changes + first, ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels));
+      const auto smooth = ofTaps<K>(kAlongY<Derivative::sobelX, kSmoothY>, pixels);
+      const auto change = ofTaps<K>(kAlongY<Derivative::sobelY, kChangeY>, pixels);
+      at.put(smoothed + first, smooth);  // not before all pixels are loaded: nothing is loaded twice
+      at.put(changes + first, change);
     });
     for (std::ptrdiff_t x = -kReach; x < first; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
     for (std::ptrdiff_t x = end; x < width + kReach; ++x) addColumn<kSmoothY, kChangeY>(rows, x);
@@ -221,12 +229,11 @@ class FloatGradients {
   template <SumOrder kSmooth>
   void makeResults(std::ptrdiff_t x, std::ptrdiff_t end, float* to) const {
     if (x >= end) return;
-    eachVector(
-        end - x, [=, norm = norm, smoothed = smoothed + x - kReach, changes = changes + x - kReach](auto at) {
-          const auto taps = [=](const float* sums) { return [=](std::ptrdiff_t i) { return at(sums + i); }; };
-          at.put(to + x, norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, taps(smoothed)),
-                              ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, taps(changes))));
-        });
+    mapRowOfTaps(to + x, end - x, smoothed + x,
+                 [norm = norm, smoothed = smoothed + x, changes = changes + x](auto at) {
+                   return norm(ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, tapsAround<K>(at, smoothed)),
+                               ofTaps<K>(kAlongX<Derivative::sobelY, kSmooth>, tapsAround<K>(at, changes)));
+                 });
   }
 
   const BorderedImage<float>& src;

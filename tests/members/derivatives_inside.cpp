@@ -7,6 +7,7 @@
 
 #include "members/filters/derivatives.h"
 #include "members/filters/gradients.h"
+#include "support/buffer.h"
 #include "support/fraction_image.h"
 #include "support/scene.h"
 #include "variant.h"
@@ -191,7 +192,7 @@ ZepStatus anglesOf(const float* y, const float* x, float* dst, int len) {
 }
 
 template <class S, class D>
-void testGradients() {
+void testGradients(ZepDataType source, ZepDataType result) {
   Numbers numbers;
   const std::vector<int> smooth[] = {{1, 2, 1}, {1, 4, 6, 4, 1}}, change[] = {{1, 0, -1}, {1, 2, 0, -2, -1}};
   for (int run = 0; run < 30; ++run) {
@@ -203,7 +204,11 @@ void testGradients() {
     const Guarded<float> direction(width, height, Edge::right);
     const GradientImages<D> images{
         {x.data, x.step}, {y.data, y.step}, {length.data, length.step}, {direction.data, direction.step}};
-    std::vector<u8> buffer(12 * (width + 10));
+    int bufferSize = 0;
+    ASSERT_EQ(ZEP_VARIANT::zepiFilterSobelGetBufferSize(scene.size, 11 * side, zepNormL1, source, result, 1,
+                                                        &bufferSize),
+              zepStsNoErr);
+    Buffer buffer(bufferSize);
     ASSERT_EQ(findGradients(scene.image(), scene.step(), images, scene.size, 11 * side, zepNormL1,
                             scene.border, scene.value, anglesOf, buffer.data()),
               zepStsNoErr);
@@ -220,9 +225,9 @@ void testGradients() {
   }
 }
 TEST(WholeGradients, HaveTwoPartsALengthAndADirection) {
-  testGradients<u8, s16>();
-  testGradients<u16, float>();
-  testGradients<float, float>();
+  testGradients<u8, s16>(zepType8u, zepType16s);
+  testGradients<u16, float>(zepType16u, zepType32f);
+  testGradients<float, float>(zepType32f, zepType32f);
 }
 
 TEST(WholeGradients, CheckOnlyWhatIsWanted) {
