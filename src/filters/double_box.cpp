@@ -36,7 +36,7 @@ template <Role kRole>
 class PairsOfWindows {
  public:
   PairsOfWindows(const RowOfWindows& row, const Stations<double>& to)
-      : first(row.first), width(row.width), window(row.window), to(to) {}
+      : first(row.first), window(row.window), to(to) {}
 
   // Some rows of the same width. The sums of a row are one long chain of additions: two rows have two, and
   // take little longer than one.
@@ -81,7 +81,7 @@ class PairsOfWindows {
   }
 
   const double* const first;
-  const std::ptrdiff_t width, window;
+  const std::ptrdiff_t window;
   const Stations<double> to;
   Vec<double, 2> sums = 0;
 };
