@@ -270,7 +270,8 @@ class FloatWeightOfSquare : public FloatPixels {
   ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, std::bool_constant<kGrouped>) const {
     const Lanes difference = pixels - middle, square = difference * difference;
     if constexpr (kVariant < 2) {
-      return eachLane(square / twice, [](float x) { return x > 35 ? 0 : zepsScalarExpSingle_32f(-x); });
+      const Lanes exponent = max(Lanes(-128), square / twice);  // below 0 only for a negative variance
+      return select(exponent > -kLeastExponentOfSquare, 0, narrow(exponentialBy256ths(widen(-exponent))));
     } else {
       return weightAbove(kLeastExponentOfSquare, square * factor, [](auto exponent) {
         if constexpr (kVariant >= 5 && kGrouped)
