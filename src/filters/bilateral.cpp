@@ -85,10 +85,10 @@ ZEP_INLINE Vec<float> toPixels(Vec<float> mean, float) {
 // ---- Pieces
 
 // Makes the pixels from x to end - 1 of a row, and maybe some of those before x. meanOf(windows) is the mean
-// of each.
+// of each. Not inlined, so that it has all registers for itself.
 template <Form kForm, Way kUsed, class T, class Weight, class Mean>
-[[gnu::flatten]] void makePixels(Image<const T> src, T* dst, std::ptrdiff_t x, std::ptrdiff_t end,
-                                 const Weight& weight, Mean meanOf) {
+[[gnu::flatten, gnu::noinline]] void makePixels(Image<const T> src, T* dst, std::ptrdiff_t x,
+                                                std::ptrdiff_t end, const Weight& weight, Mean meanOf) {
   constexpr int kN = Weight::kAtOnce;
   const auto make = [=, &weight](auto at) {
     return toPixels<kForm>(meanOf(Windows<kUsed, T, decltype(at), Weight>(at, src, weight)), T());
