@@ -143,13 +143,18 @@ void makePiece(const Piece<T, T>& piece, int radius, int group, const Weight& we
 
 // ---- Discs
 
+// A negative variance, which nobody should want, makes weights that grow with the difference, without limit.
+[[gnu::noinline]] Vec<float> growingExponential(Vec<float> x) { return exponential(x); }
+
+template <bool kGrows>
 class FloatWeightOfDisc : public FloatPixels {
  public:
-  explicit FloatWeightOfDisc(const float* factor) : factor(*factor) {}
+  explicit FloatWeightOfDisc(float factor) : factor(factor) {}
   ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, auto) const {
     const Lanes difference = pixels - middle;
-    return weightAbove(kLeastExponentOfDisc, difference * difference * factor,
-                       [](Lanes exponent) { return exponential(exponent); });
+    return weightAbove(kLeastExponentOfDisc, difference * difference * factor, [](Lanes exponent) {
+      return kGrows ? growingExponential(exponent) : ReducedExponent(exponent).power();
+    });
   }
 
  private:
@@ -159,14 +164,22 @@ class FloatWeightOfDisc : public FloatPixels {
 template <Form kForm, class T>
 void filterDisc(const Piece<T, T>& piece, const DiscSpec& spec) {
   constexpr bool kBytes = sizeof(T) == 1;
-  using Weight = std::conditional_t<kBytes, ByteWeight, FloatWeightOfDisc>;
-  const Weight weight(spec.weights());
-  const float* const places = spec.weights() + (kBytes ? 256 : 1);
+  const float* const values = spec.weights();
+  const float* const places = values + (kBytes ? 256 : 1);
   constexpr int kGroup = !kBytes || kVariant < 4 ? 1 : kVariant == 4 ? 8 : 16;
   constexpr int kGroupOf5 = kBytes && kVariant == 2 && kForm == Form::wide ? 16 : kGroup;
   const int group = spec.radius == 1 ? kGroupOf5 : spec.radius == 2 ? kGroup : 1;
-  withMeanOfDisc<kForm, kBytes>(
-      spec.radius, places, [&](auto meanOf) { makePiece<kForm>(piece, spec.radius, group, weight, meanOf); });
+  const auto filterWith = [&](const auto& weight) {
+    withMeanOfDisc<kForm, kBytes>(spec.radius, places, [&](auto meanOf) {
+      makePiece<kForm>(piece, spec.radius, group, weight, meanOf);
+    });
+  };
+  if constexpr (kBytes)
+    filterWith(ByteWeight(values));
+  else if (*values > 0)
+    filterWith(FloatWeightOfDisc<true>(*values));
+  else
+    filterWith(FloatWeightOfDisc<false>(*values));
 }
 
 ZepStatus checkDisc(ZepFilterBilateralType filter, ZepRoiSize size, int radius, ZepDataType type,
