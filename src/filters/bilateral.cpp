@@ -40,6 +40,15 @@ struct FloatPixels {
   ZEP_INLINE static Lanes numbers(Lanes pixels) { return pixels; }
 };
 
+// A negative variance, which nobody should want, makes weights that grow with the difference, without limit.
+[[gnu::noinline]] Vec<float> growingExponential(Vec<float> x) { return exponential(x); }
+
+// e^x, where x is above 0 only if kGrows.
+template <bool kGrows>
+ZEP_INLINE Vec<float> exponentialOf(Vec<float> x) {
+  return kGrows ? growingExponential(x) : ReducedExponent(x).power();
+}
+
 // e^exponent where that is above `least`, else 0.
 ZEP_INLINE Vec<float> weightAbove(float least, Vec<float> exponent, auto exponentialOf) {
   const auto counts = exponent > least;
@@ -143,18 +152,14 @@ void makePiece(const Piece<T, T>& piece, int radius, int group, const Weight& we
 
 // ---- Discs
 
-// A negative variance, which nobody should want, makes weights that grow with the difference, without limit.
-[[gnu::noinline]] Vec<float> growingExponential(Vec<float> x) { return exponential(x); }
-
 template <bool kGrows>
 class FloatWeightOfDisc : public FloatPixels {
  public:
   explicit FloatWeightOfDisc(float factor) : factor(factor) {}
   ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, auto) const {
     const Lanes difference = pixels - middle;
-    return weightAbove(kLeastExponentOfDisc, difference * difference * factor, [](Lanes exponent) {
-      return kGrows ? growingExponential(exponent) : ReducedExponent(exponent).power();
-    });
+    return weightAbove(kLeastExponentOfDisc, difference * difference * factor,
+                       [](Lanes exponent) { return exponentialOf<kGrows>(exponent); });
   }
 
  private:
@@ -275,6 +280,7 @@ ZepStatus filterDiscs(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSi
 
 inline constexpr float kLeastExponentOfSquare = -35;
 
+template <bool kGrows>
 class FloatWeightOfSquare : public FloatPixels {
  public:
   explicit FloatWeightOfSquare(double variance)
@@ -290,7 +296,7 @@ class FloatWeightOfSquare : public FloatPixels {
         if constexpr (kVariant >= 5 && kGrouped)
           return exponentialByTable(exponent);
         else
-          return exponential(exponent);
+          return exponentialOf<kGrows>(exponent);
       });
     }
   }
@@ -308,7 +314,7 @@ void weighDifferences(float* weights, double variance) {
     }
   } else {
     using V = Vec<float>;
-    const FloatWeightOfSquare weight(variance);
+    const FloatWeightOfSquare<true> weight(variance);
     for (int i = 0; i < 256; i += V::kCount)
       store(weights + i, weight(laneNumbers<V>() + float(i), 0, std::false_type()));
   }
@@ -385,7 +391,11 @@ ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoi
     weighDifferences(weights, spec.valueVariance);
     filterWith(ByteWeight(weights), 1);
   } else {
-    filterWith(FloatWeightOfSquare(spec.valueVariance), kVariant >= 5 ? 16 : 1);
+    constexpr int kGroup = kVariant >= 5 ? 16 : 1;
+    if (-1 / spec.valueVariance > 0)  // -0 too
+      filterWith(FloatWeightOfSquare<true>(spec.valueVariance), kGroup);
+    else
+      filterWith(FloatWeightOfSquare<false>(spec.valueVariance), kGroup);
   }
   return zepStsNoErr;
 }
