@@ -40,6 +40,15 @@ struct FloatPixels {
   ZEP_INLINE static Lanes numbers(Lanes pixels) { return pixels; }
 };
 
+// A negative variance, which nobody should want, makes weights that grow with the difference, without limit.
+[[gnu::noinline]] Vec<float> growingExponential(Vec<float> x) { return exponential(x); }
+
+// e^x, where x is above 0 only if kGrows.
+template <bool kGrows>
+ZEP_INLINE Vec<float> exponentialOf(Vec<float> x) {
+  return kGrows ? growingExponential(x) : ReducedExponent(x).power();
+}
+
 // e^exponent where that is above `least`, else 0.
 ZEP_INLINE Vec<float> weightAbove(float least, Vec<float> exponent, auto exponentialOf) {
   const auto counts = exponent > least;
@@ -85,10 +94,10 @@ ZEP_INLINE Vec<float> toPixels(Vec<float> mean, float) {
 // ---- Pieces
 
 // Makes the pixels from x to end - 1 of a row, and maybe some of those before x. meanOf(windows) is the mean
-// of each.
+// of each. Not inlined, so that it has all registers for itself.
 template <Form kForm, Way kUsed, class T, class Weight, class Mean>
-[[gnu::flatten]] void makePixels(Image<const T> src, T* dst, std::ptrdiff_t x, std::ptrdiff_t end,
-                                 const Weight& weight, Mean meanOf) {
+[[gnu::flatten, gnu::noinline]] void makePixels(Image<const T> src, T* dst, std::ptrdiff_t x,
+                                                std::ptrdiff_t end, const Weight& weight, Mean meanOf) {
   constexpr int kN = Weight::kAtOnce;
   const auto make = [=, &weight](auto at) {
     return toPixels<kForm>(meanOf(Windows<kUsed, T, decltype(at), Weight>(at, src, weight)), T());
@@ -143,13 +152,14 @@ void makePiece(const Piece<T, T>& piece, int radius, int group, const Weight& we
 
 // ---- Discs
 
+template <bool kGrows>
 class FloatWeightOfDisc : public FloatPixels {
  public:
-  explicit FloatWeightOfDisc(const float* factor) : factor(*factor) {}
+  explicit FloatWeightOfDisc(float factor) : factor(factor) {}
   ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, auto) const {
     const Lanes difference = pixels - middle;
     return weightAbove(kLeastExponentOfDisc, difference * difference * factor,
-                       [](Lanes exponent) { return exponential(exponent); });
+                       [](Lanes exponent) { return exponentialOf<kGrows>(exponent); });
   }
 
  private:
@@ -159,14 +169,22 @@ class FloatWeightOfDisc : public FloatPixels {
 template <Form kForm, class T>
 void filterDisc(const Piece<T, T>& piece, const DiscSpec& spec) {
   constexpr bool kBytes = sizeof(T) == 1;
-  using Weight = std::conditional_t<kBytes, ByteWeight, FloatWeightOfDisc>;
-  const Weight weight(spec.weights());
-  const float* const places = spec.weights() + (kBytes ? 256 : 1);
+  const float* const values = spec.weights();
+  const float* const places = values + (kBytes ? 256 : 1);
   constexpr int kGroup = !kBytes || kVariant < 4 ? 1 : kVariant == 4 ? 8 : 16;
   constexpr int kGroupOf5 = kBytes && kVariant == 2 && kForm == Form::wide ? 16 : kGroup;
   const int group = spec.radius == 1 ? kGroupOf5 : spec.radius == 2 ? kGroup : 1;
-  withMeanOfDisc<kForm, kBytes>(
-      spec.radius, places, [&](auto meanOf) { makePiece<kForm>(piece, spec.radius, group, weight, meanOf); });
+  const auto filterWith = [&](const auto& weight) {
+    withMeanOfDisc<kForm, kBytes>(spec.radius, places, [&](auto meanOf) {
+      makePiece<kForm>(piece, spec.radius, group, weight, meanOf);
+    });
+  };
+  if constexpr (kBytes)
+    filterWith(ByteWeight(values));
+  else if (*values > 0)
+    filterWith(FloatWeightOfDisc<true>(*values));
+  else
+    filterWith(FloatWeightOfDisc<false>(*values));
 }
 
 ZepStatus checkDisc(ZepFilterBilateralType filter, ZepRoiSize size, int radius, ZepDataType type,
@@ -262,6 +280,7 @@ ZepStatus filterDiscs(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSi
 
 inline constexpr float kLeastExponentOfSquare = -35;
 
+template <bool kGrows>
 class FloatWeightOfSquare : public FloatPixels {
  public:
   explicit FloatWeightOfSquare(double variance)
@@ -270,13 +289,14 @@ class FloatWeightOfSquare : public FloatPixels {
   ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, std::bool_constant<kGrouped>) const {
     const Lanes difference = pixels - middle, square = difference * difference;
     if constexpr (kVariant < 2) {
-      return eachLane(square / twice, [](float x) { return x > 35 ? 0 : zepsScalarExpSingle_32f(-x); });
+      const Lanes exponent = max(Lanes(-128), square / twice);  // below 0 only for a negative variance
+      return select(exponent > -kLeastExponentOfSquare, 0, narrow(exponentialBy256ths(widen(-exponent))));
     } else {
       return weightAbove(kLeastExponentOfSquare, square * factor, [](auto exponent) {
         if constexpr (kVariant >= 5 && kGrouped)
           return exponentialByTable(exponent);
         else
-          return exponential(exponent);
+          return exponentialOf<kGrows>(exponent);
       });
     }
   }
@@ -294,7 +314,7 @@ void weighDifferences(float* weights, double variance) {
     }
   } else {
     using V = Vec<float>;
-    const FloatWeightOfSquare weight(variance);
+    const FloatWeightOfSquare<true> weight(variance);
     for (int i = 0; i < 256; i += V::kCount)
       store(weights + i, weight(laneNumbers<V>() + float(i), 0, std::false_type()));
   }
@@ -371,7 +391,11 @@ ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoi
     weighDifferences(weights, spec.valueVariance);
     filterWith(ByteWeight(weights), 1);
   } else {
-    filterWith(FloatWeightOfSquare(spec.valueVariance), kVariant >= 5 ? 16 : 1);
+    constexpr int kGroup = kVariant >= 5 ? 16 : 1;
+    if (-1 / spec.valueVariance > 0)  // -0 too
+      filterWith(FloatWeightOfSquare<true>(spec.valueVariance), kGroup);
+    else
+      filterWith(FloatWeightOfSquare<false>(spec.valueVariance), kGroup);
   }
   return zepStsNoErr;
 }

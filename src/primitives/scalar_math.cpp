@@ -198,20 +198,11 @@ static double expFused(double x) {
 
 double zepsScalarExpDouble_64f(double x) { return kFuses ? expFused(x) : expClassic(x); }
 
-// 2^(step / steps of the table), for a table of 2^kBits steps.
-template <int kBits, class T>
-static double powerOfTwo(const T& table, int step) {
-  return fromBits(bitsOf(table[step & ((1 << kBits) - 1)]) + (u64(s64(step >> kBits)) << 52));
-}
-
 static float expClassic(float x) {
   const u32 size = bitsOf(x) & 0x7FFFFFFF;
   if (size < bitsOf(0x1p-28f)) return x + 1;
   if (size >= bitsOf(128.f)) return x != x ? x + x : x > 0 ? float(kInfinity) : 0;
-  const double steps = double(x) * 369.3299304675746, shifted = steps + kShifter;  // 256 / ln 2
-  const double r = steps + (kShifter - shifted);
-  const double p = (0.0027076061740685963 * r + 1) + (3.665565596910106e-06 * r) * r;
-  return float(powerOfTwo<8>(kPowers256, int(bitsOf(shifted))) * p);
+  return float(firstLane(exponentialBy256ths(Vec<double, 2>(x))));
 }
 
 static float expFused(float x) {
@@ -221,7 +212,7 @@ static float expFused(float x) {
   const double shifted = fma(x, 46.16624130844683, kShifter), steps = shifted - kShifter;  // 32 / ln 2
   const double r = fma(-steps, 0.02166084939249829, x);
   const double p = fma(fma(0.16666813289786442, r, 0.5000048874384722), r, 0.9999999999426712);
-  const double power = powerOfTwo<5>(kPowers32, int(bitsOf(shifted)));
+  const double power = fromBits(bitsOf(kPowers32[bitsOf(shifted) & 31]) + (bitsOf(shifted) >> 5 << 52));
   return float(fma(power * r, p, power));
 }
 

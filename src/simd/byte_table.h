@@ -20,10 +20,11 @@ class MemoryTable {
 
   ZEP_INLINE Floats operator()(Lanes a, Lanes b) const {
     const auto indices = as<u64>(max(a, b) - min(a, b));
-    return join(eight(indices.r[0]), eight(indices.r[1]));
+    const auto first = eight(indices.r[0]);  // one after the other: there are few registers
+    return join(first, eight(indices.r[1]));
   }
   ZEP_INLINE static Lanes lanes(Vec<u8, N> v) { return v; }
-  ZEP_INLINE static Floats numbers(Lanes v) { return convert<float>(v); }
+  ZEP_INLINE static Floats numbers(Lanes v) { return convert<float>(as<u16>(widen(v))); }
   ZEP_INLINE static Vec<u8, N> bytes(Vec<s32, N> v) { return saturate<u8>(v); }
 
  private:
