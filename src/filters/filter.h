@@ -99,7 +99,10 @@ struct BorderedImage {
     };
     copyBorder(smallest(columns.first, end));
     if (const std::ptrdiff_t inner = smallest(columns.end, end) - x; inner > 0) {
-      scanRow<kLanes<T>>(inner, [to, from = row + x](auto at) { at.put(to, at(from)); });
+      if constexpr (std::is_arithmetic_v<T>)
+        scanRow<kLanes<T>>(inner, [to, from = row + x](auto at) { at.put(to, at(from)); });
+      else
+        copyPixels(row + x, to, inner);
       x += inner;
       to += inner;
     }
