@@ -1,5 +1,11 @@
-// The means of bilateral filters: the order of every addition, apart from where the pixels come from.
-// bilateral.cpp tells what these filters are.
+// Bilateral filters: smoothing that keeps edges. Each pixel becomes the mean of those around it, which weigh
+// more the nearer they are, in place and in value. There are two families: in one a window is a disc, in the
+// other a square.
+//
+// The weights of places are in the specification. Those of values are looked up for bytes, as there are only
+// 256 differences, and calculated for floats.
+//
+// Here are the means: the order of every addition, apart from where the pixels come from.
 #pragma once
 
 #include "filters/filter.h"

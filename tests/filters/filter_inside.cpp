@@ -33,11 +33,11 @@ TEST(Filter, ReadsRowsWithTheirBorder) {
       {2, 5, kConstant | kRight, {kValue, kValue, 0, 1, 2, 3}},
       {1, 5, kAllSides, {-2, -1, 0, 1, 2}},
   };
-  int places[20];
+  std::vector<int> places(20);
   for (int i = 0; i < 20; ++i) places[i] = i - 10;
   for (const Case& c : cases) {
     const Reach reach = reachOf({c.taps, 1});
-    const BorderedImage<int> image({places + 10, 0}, {c.width, 1}, c.border, reach, kValue);
+    const BorderedImage<int> image({places.data() + 10, 0}, {c.width, 1}, c.border, reach, kValue);
     std::vector<int> row(c.width + c.taps - 1);
     image.copyRow(row.data(), -reach.left, 0, std::ptrdiff_t(row.size()));
     EXPECT_EQ(row, c.row) << c.width << " pixels, " << c.taps << " taps, border " << c.border;
