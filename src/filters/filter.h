@@ -83,7 +83,8 @@ struct BorderedImage {
     rows = {border, -inMemory(zepMoreAbove, reach.top), size.height + inMemory(zepMoreBelow, reach.bottom)};
   }
 
-  // Copies n pixels of row y, from x on. Calls would cost short rows as much as a small filter.
+  // Copies n pixels of row y, from x on. Short rows of floats take no calls: they would cost as much as a
+  // small filter. Bytes and words have no cheap stores for the end of a row.
   void copyRow(T* to, std::ptrdiff_t x, std::ptrdiff_t y, std::ptrdiff_t n) const {
     const std::ptrdiff_t end = x + n;
     if (rows(y) == kNoPixel) return repeatPixel(to, n, &value);
@@ -99,7 +100,7 @@ struct BorderedImage {
     };
     copyBorder(smallest(columns.first, end));
     if (const std::ptrdiff_t inner = smallest(columns.end, end) - x; inner > 0) {
-      if constexpr (std::is_arithmetic_v<T>)
+      if constexpr (std::is_arithmetic_v<T> && sizeof(T) >= 4)
         scanRow<kLanes<T>>(inner, [to, from = row + x](auto at) { at.put(to, at(from)); });
       else
         copyPixels(row + x, to, inner);
