@@ -172,7 +172,7 @@ class SumsOfRow {
 
   // All sums of some rows of the same width, block by block.
   template <class... Rows>
-  ZEP_INLINE static void sumAll(bool isInPlace, Rows... rows) {
+  static void sumAll(bool isInPlace, Rows... rows) {
     const std::ptrdiff_t last = smallest(rows.whole...) - N;
     std::ptrdiff_t x = 0;
     if constexpr (kHasFirst) (rows.template sumBlock<'F'>(x), ...), x += N;
@@ -183,7 +183,7 @@ class SumsOfRow {
 
  private:
   template <char kPlace>
-  ZEP_INLINE void sumBlock(std::ptrdiff_t x) {
+  void sumBlock(std::ptrdiff_t x) {
     const Whole<N> at{x};
     sums = sumWindow<kMethod, kPlace, kRole>(at, next, running, to);
     if constexpr (kMethod.step > 0 && kPlace != 'L')
@@ -191,7 +191,7 @@ class SumsOfRow {
   }
 
   // What is behind the blocks.
-  ZEP_INLINE void sumRest(bool isInPlace) const {
+  void sumRest(bool isInPlace) const {
     std::ptrdiff_t x = whole;
     if constexpr (N == 8)
       if (row.width & 4) sumEnd<'Q'>(Whole<4>{x}, lower(sums)), x += 4;
@@ -304,8 +304,9 @@ inline void sumSingleRows(const Piece<float, float>& piece, int window, bool isI
   }
 }
 
+// Flat, as a call would hand the sums over in memory, which takes longer than a short row.
 template <Method kMethod>
-void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
+[[gnu::flatten]] void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
   const Size size = piece.size;
   Workspace work = piece.work;
   const std::ptrdiff_t rowsToKeep = piece.replacesSource ? smallest(mask.height, size.height) : size.height;
@@ -316,9 +317,7 @@ void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
     return RowOfFloats{piece.src.row(y), size.width, int(mask.width)};
   };
 
-  // Inlined: a call would hand the sums over in memory, which takes longer than a short row.
-  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to)
-      __attribute__((always_inline)) {
+  const auto sumRow = [=]<Role kRole>(std::ptrdiff_t y, const Stations<float>& to) {
     if constexpr (kMethod.step == 1) {
       sumSingly(size.width, RunningSums<kRole>{rowAt(y), to, beginSingly(rowAt(y))});
     } else if constexpr (kRole != Role::only) {
@@ -326,8 +325,7 @@ void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
       Sums::sumAll(isInPlace, Sums(rowAt(y), to));
     }
   };
-  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext)
-      __attribute__((always_inline)) {
+  const auto sumTwoRows = [=](std::ptrdiff_t y, const Stations<float>& to, const Stations<float>& toNext) {
     if (piece.replacesSource && mask.height <= 3)
       return false;  // the first would replace what the second reads
     if constexpr (kMethod.step > 1) {
