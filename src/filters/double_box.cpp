@@ -1,4 +1,5 @@
 #include "filters/box_rows.h"
+#include "filters/row_taps.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -22,10 +23,11 @@ static void runAlong(const RowOfWindows& row, const Stations<double>& to) {
   }
 }
 
-template <Role kRole, SumOrder kOrder>
+template <Role kRole, int K, SumOrder kOrder>
 static void addWindows(const RowOfWindows& row, const Stations<double>& to) {
-  scanRow<kLanes<double>>(row.width, [=, first = row.first](auto at) {
-    const auto sums = sumInOrder<kOrder>([=](std::ptrdiff_t i) { return at(first + i); });
+  const double* const middles = row.first + K / 2;
+  scanRowOfTaps(row.width, middles, [=](auto at) {
+    const auto sums = sumInOrder<kOrder>(tapsAround<K>(at, middles));
     deliver<kRole>(at, sums, totalOf<kRole>(at, sums, to), to);
   });
 }
@@ -106,9 +108,9 @@ ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double* pDst, i
         if (kVariant == 0 || mask.width <= 2 || mask.height == 1)
           runAlong<kRole>(row, to);
         else if (mask.width == 3)
-          addWindows<kRole, "Abc">(row, to);
+          addWindows<kRole, 3, "Abc">(row, to);
         else if (mask.width == 5)
-          addWindows<kRole, "AbCd+e">(row, to);
+          addWindows<kRole, 5, "AbCd+e">(row, to);
         else
           PairsOfWindows<kRole>::sumAll(size.width, kRole == Role::last && !isAligned && mask.width % 2 == 0,
                                         PairsOfWindows<kRole>(row, to));

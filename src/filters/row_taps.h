@@ -59,4 +59,19 @@ template <int kRegisters = 1, class T, class F>
   put(Whole<N>{n - N});
 }
 
+// scanRow() in the same way.
+template <class T, class F>
+[[gnu::flatten]] void scanRowOfTaps(std::ptrdiff_t n, const T* src, F f) {
+  constexpr int N = kLanes<T>;
+  std::ptrdiff_t x = 0;
+  if (N * sizeof(T) == 64 && n >= 4 * N) {
+    const int before = int(-reinterpret_cast<std::uintptr_t>(src) / sizeof(T) % N);
+    if (before) f(Rest<N>{0, before});
+    f(Whole<N>{before});
+    for (x = before + N; x <= n - 2 * N; x += N) f(WholeLine<N>{x});
+  }
+  for (; x <= n - N; x += N) f(Whole<N>{x});
+  if (x < n) f(Rest<N>{x, int(n - x)});
+}
+
 }  // namespace zep::ZEP_VARIANT
