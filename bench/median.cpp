@@ -12,12 +12,17 @@ static uint8_t buffer[64 << 20];
 MEDIAN(8u, uint8_t, 3)
 MEDIAN(8u, uint8_t, 5)
 MEDIAN(8u, uint8_t, 7)
+MEDIAN(8u, uint8_t, 15)
+MEDIAN(8u, uint8_t, 51)
 MEDIAN(16u, uint16_t, 3)
 MEDIAN(16u, uint16_t, 5)
+MEDIAN(16u, uint16_t, 15)
+MEDIAN(16u, uint16_t, 51)
 MEDIAN(16s, int16_t, 3)
 MEDIAN(16s, int16_t, 5)
 MEDIAN(32f, float, 3)
 MEDIAN(32f, float, 5)
+MEDIAN(32f, float, 15)
 
 // Those that find all pixels in memory: two rows and columns at each side are not made.
 #define INNER(image) image.data + 2 * image.step / sizeof(*image.data) + 2, image.step

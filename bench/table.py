@@ -21,8 +21,13 @@ for variant in variants:
     for result in json.loads(run.stdout or "{}").get("benchmarks", []):
         rows.setdefault(result["name"].split("/iterations")[0], {})[variant] = result
 
+
+def number(x):
+    return f"{x:.2f}" if x >= 0.1 else f"{x:.2g}"
+
+
 print("speed over that of a plain copy of the same bytes; GB/s of the last variant")
-print(f"{'routine':44}" + "".join(f"{'v' + v:>7}" for v in variants) + f"{'GB/s':>8}")
+print(f"{'routine':44}" + "".join(f"{'v' + v:>8}" for v in variants) + f"{'GB/s':>8}")
 for name, results in rows.items():
-    cells = "".join(f"{results[v]['copy']:7.2f}" if v in results else f"{'-':>7}" for v in variants)
-    print(f"{name:44}{cells}{list(results.values())[-1]['GB/s']:8.1f}")
+    cells = "".join(f"{number(results[v]['copy']) if v in results else '-':>8}" for v in variants)
+    print(f"{name:44}{cells}{number(list(results.values())[-1]['GB/s']):>8}")
