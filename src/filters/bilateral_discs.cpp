@@ -124,7 +124,7 @@ ZepStatus filterDiscs(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSi
   const DefaultFloatingPoint environment;
   const int r = spec.radius;
   const BorderedImage<T> src({pSrc, srcStep}, size, borderType, {r, r, r, r},
-                             pBorderValue ? *pBorderValue : T());
+                             borderValueOf(borderType, pBorderValue));
   filterDiscPieces(src, Image<T>{pDst, dstStep}, pBuffer, [&]<Form kForm>(const Piece<T, T>& piece) {
     filterDisc<sizeof(T) == 1 ? kForm : Form::wide>(piece, spec);
   });

@@ -106,7 +106,7 @@ ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoi
   const int r = spec.side / 2;
   const float* const places = spec.weights<float>();
   const BorderedImage<T> src({pSrc, srcStep}, size, borderType, {r, r, r, r},
-                             pBorderValue ? *pBorderValue : T());
+                             borderValueOf(borderType, pBorderValue));
   const auto filterWith = [&](const auto& weight, int group) {
     filterPieces(src, Image<T>{pDst, dstStep}, usualCut(src), Workspace(pBuffer),
                  [&](const Piece<T, T>& piece) {

@@ -229,9 +229,10 @@ template <int kWindow, class L, class T, class F>
 
 template <class L, class T, class F>
 void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
-  L total = 0;  // of the window before the first one, whose first column is the zero
-  for (std::ptrdiff_t i = 0; i < window - 1; ++i) total = L(total + Single{i}(sums));
-  Vec<L, kLanes<L>> before = total;
+  // Of the window before the first one, whose first column is the zero. Floats would lose whole columns.
+  std::conditional_t<std::is_floating_point_v<L>, double, L> total = 0;
+  for (std::ptrdiff_t i = 0; i < window - 1; ++i) total += Single{i}(sums);
+  Vec<L, kLanes<L>> before = L(total);
   const auto makeResults = [&](auto at) __attribute__((always_inline)) {
     at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
   };

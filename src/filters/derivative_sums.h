@@ -48,9 +48,9 @@ ZEP_INLINE V smoothed(V a, V m, V b) {
   if constexpr (kOrder == SumOrder::classic && isAlongX(kDerivative)) return (2 * m + a) + b;
   if constexpr (kOrder == SumOrder::small) return ((a + m) + m) + b;
   if constexpr (kOrder == SumOrder::last) return ((a + b) + m) + m;
-  if constexpr (kOrder == SumOrder::split) return (2 * m + b) + a;
+  if constexpr (kOrder == SumOrder::split) return multiplyAdd(m, 2, b) + a;
   if constexpr (kOrder == SumOrder::pairs) return (m + b) + (m + a);
-  return (a + b) + 2 * m;
+  return multiplyAdd(m, 2, a + b);  // fused, so that large sums stay finite
 }
 
 template <Derivative, SumOrder kOrder, class V>
@@ -75,9 +75,10 @@ ZEP_INLINE V difference(V a, V b, V m, V d, V e) {
   } else {
     const V inner = b - d;
     if constexpr (kOrder == SumOrder::classic) return ((a - e) + inner) + inner;
-    if constexpr (kOrder == SumOrder::lead) return (2 * inner + a) - e;
-    if constexpr (kOrder == SumOrder::trail || kOrder == SumOrder::split) return (2 * inner - e) + a;
-    return (a - e) + 2 * inner;
+    if constexpr (kOrder == SumOrder::lead) return multiplyAdd(inner, 2, a) - e;
+    if constexpr (kOrder == SumOrder::trail || kOrder == SumOrder::split)
+      return multiplyAdd(inner, 2, -e) + a;
+    return multiplyAdd(inner, 2, a - e);
   }
 }
 

@@ -39,6 +39,12 @@ bool isBorderType(int borderType) {
   return borderType == zepMoreAround || ((Border(borderType & 15) == kKinds) || ...);
 }
 
+// What stands beyond the edges of a constant border. For all others, the pointer may lead anywhere.
+template <class T>
+T borderValueOf(int borderType, const T* value) {
+  return (borderType & 15) == zepConstant && borderType < zepMoreAround && value ? *value : T();
+}
+
 // How many pixels the window of a pixel reaches to each side.
 struct Reach {
   std::ptrdiff_t left, top, right, bottom;

@@ -80,6 +80,13 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
   float* const copy = work.take<float>(columns);
   float* const halves = work.take<float>(columns);
   dst = dst.from(x, 0);
+  // Rows whose windows need a border begin anew, and so do those between them.
+  Reach border{0, 0, 0, 0};
+  if (usualCut(src) != Cut::none) border = borderOf(src);
+  const auto isFresh = [=, bottom = src.size.height - border.bottom](std::ptrdiff_t y) {
+    const std::ptrdiff_t begin = y < border.top ? 0 : y < bottom ? border.top : bottom;
+    return (y - begin) % kRowsUntilFreshSum == 0;
+  };
   std::ptrdiff_t copied = PTRDIFF_MAX;  // the row in `copy`: above and below an image it is often the same
 
   for (std::ptrdiff_t i = 0; i < src.size.height + mask.height - 1; ++i) {
@@ -97,7 +104,7 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
       withWindowSums(row, width, mask.width, halves, [=](auto sum) {
         scanRow<N>(width, [=](auto at) { at.put(results, sum(at) * factor); });
       });
-    } else if (y > 0 && y % kRowsUntilFreshSum) {
+    } else if (y > 0 && !isFresh(y)) {
       const float *const above = dst.row(y - 1), *const next = src.image.row(i - src.reach.top + 1) + first;
       const float* const nextResults = dst.row(y + 2);
       withWindowSums(row, width, mask.width, halves, [=](auto sum) {
@@ -137,14 +144,17 @@ ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, float* pDs
                                       const float* pBorderValue, u8* pBuffer) {
   return filterBox(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, pBorderValue, pBuffer,
                    [](const BoxCall<float>& call) {
-                     if constexpr (kVariant < 5)
+                     if constexpr (kVariant < 5) {
                        call.inPieces([&](const Piece<float, float>& piece, bool isInPlace) {
                          filterFloats(piece, call.mask, isInPlace);
                        });
-                     else
-                       call.inTasks(!call.isInPlace, [&](const Task<float>& task, bool) {
+                     } else {
+                       BoxCall<float> parts = call;  // sides in memory belong to the middle
+                       if (parts.cut == Cut::sides) parts.cut = Cut::border;
+                       parts.inTasks(!call.isInPlace, [&](const Task<float>& task, bool) {
                          filterByRing(task.src, task.dst, call.mask, task.isInPlace, task.work);
                        });
+                     }
                    });
 }
 

@@ -142,8 +142,10 @@ class MedianFilter {
 
   bool suitsTiles() const {  // measured
     const int most = sizeof(T) == 4 && kVariant < 4 ? 13 * 13 : 17 * 17;
-    return mask.width * mask.height <= most && mask.width <= Tiles<TileKey<T>>::kLongestSide &&
-           mask.height <= Tiles<TileKey<T>>::kLongestSide;
+    const std::ptrdiff_t area = mask.width * mask.height,
+                         longer = mask.width > mask.height ? mask.width : mask.height;
+    const int mostFlat = (sizeof(T) == 2 ? 640 : 320) * sizeof(Vec<TileKey<T>>);  // flat windows share less
+    return area <= most && longer <= Tiles<TileKey<T>>::kLongestSide && area * longer <= mostFlat;
   }
   // The largest block that the memory has room for, or none.
   Size blockOfTiles(std::ptrdiff_t height) const {
@@ -211,13 +213,10 @@ class MedianFilter {
   const WindowMedians<T> medians;  // null if there is none for this window
 };
 
-// bytes: how many the buffer has
+// Not inlined: only these masks need so much of the stack.
 template <class T>
-static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, bool inPlace, void* buffer,
-                         std::ptrdiff_t bytes) {
-  if (mask.width == 1 && mask.height == 1) return inPlace ? void() : copyImage<T>(src.size, src.image, dst);
-  if (mask.width == 3 && mask.height == 3) return filter3x3(src, dst, inPlace ? buffer : nullptr);
-
+[[gnu::noinline]] static void filterOtherMasks(const BorderedImage<T>& src, Image<T> dst, Size mask,
+                                               bool inPlace, void* buffer, std::ptrdiff_t bytes) {
   // In place, as many results wait in the buffer as fit.
   const std::ptrdiff_t height = src.size.height,
                        half = bytes / 2 / (src.size.width * std::ptrdiff_t(sizeof(T)));
@@ -233,6 +232,15 @@ static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, b
   const MedianFilter<T> filter(src, mask, memory);
   for (std::ptrdiff_t y = 0; y < height; y += atOnce)
     filter.filterRows(y, smallest(atOnce, height - y), results.from(y));
+}
+
+// bytes: how many the buffer has
+template <class T>
+static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, bool inPlace, void* buffer,
+                         std::ptrdiff_t bytes) {
+  if (mask.width == 1 && mask.height == 1) return inPlace ? void() : copyImage<T>(src.size, src.image, dst);
+  if (mask.width == 3 && mask.height == 3) return filter3x3(src, dst, inPlace ? buffer : nullptr);
+  filterOtherMasks(src, dst, mask, inPlace, buffer, bytes);
 }
 
 // ---- The sizes of buffers
@@ -375,7 +383,8 @@ ZepStatus zepiFilterMedianBorder_16u_C1R(const u16* pSrc, int srcStep, u16* pDst
 ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                          ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                          float borderValue, u8* pBuffer) {
-  const NoTraps environment;  // vectors at the end of a row compare what lies in the buffer as well
+  const DefaultFloatingPoint
+      environment;  // vectors at the end of a row compare what lies in the buffer as well
   return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
                             pBuffer);
 }

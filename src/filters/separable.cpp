@@ -320,7 +320,7 @@ void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, T
 Image<float> takeRing(Workspace& work, Size size, Taps rowTaps, const float* dst) {
   constexpr std::ptrdiff_t kLine = 64 / sizeof(float);
   const std::ptrdiff_t pitch = (size.width + kLine - 1) / kLine * kLine | kLine;  // never whole pages
-  const std::ptrdiff_t room = kVariant >= 2 ? 68 * rowTaps.count : 0;
+  const std::ptrdiff_t room = kVariant >= 2 ? 64 * rowTaps.count : 0;
   if ((pitch - size.width) * size.height + 2 * kLine > room) return work.takeImage<float>(size);
   work.next += (reinterpret_cast<std::uintptr_t>(dst) - work.next) % 64;
   return work.takeImage<float>({pitch, size.height});

@@ -12,7 +12,7 @@
 
 namespace zep::ZEP_VARIANT {
 
-static constexpr float kNoNoise = 0x1p-23f;
+static constexpr float kNoNoise = 0x1p-23f, kGreatest = 0x1.fffffep127f;
 
 template <class V>
 ZEP_INLINE V square(V x) {
@@ -292,6 +292,7 @@ static ZepStatus filterWiener(const T* src, int srcStep, T* dst, int dstStep, Ze
     variance = wiener.estimateNoise();
     *noise = partOfRange<T>(variance, 1 / float(s64(mask.width) * mask.height), range);
   }
+  if (variance > kGreatest) variance = kGreatest;  // infinite noise would leave no number at all
   if (variance < kNoNoise) {
     copyImage<T>(size, image, results);
     return zepStsNoErr;

@@ -39,7 +39,8 @@ void putPointsOfSpectrum(T* x, s64 n, H halfRoots) {
     T *const low = x + 2 * k, *const high = x + 2 * (n - k - W + 1);
     const Z<Vec<T, W>> a = P::loadPairs(low), b = P::backwards(P::loadPairs(high)), w = halfRoots(k, 0, 1);
     P::storePairs(low, fromSpectrum(a, b, w));
-    P::storePairs(high, P::backwards(fromSpectrum(b, a, {-w.re, w.im})));
+    const auto m = P::backwards(halfRoots(n / 2 - k - W, 0, 1), k ? halfRoots(n / 2 - k, 0, 1) : w);
+    P::storePairs(high, P::backwards(fromSpectrum(b, a, {m.im, -m.re})));
   }
   x[n] *= 2, x[n + 1] *= -2;
   x[2 * n] = last[0], x[2 * n + 1] = last[1];

@@ -151,6 +151,8 @@ ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len) {
   // For a caller who takes denormal numbers for zero: they raise to the same powers as the least normal one.
   const u32 size = __builtin_bit_cast(u32, val) & 0x7FFFFFFF;
   if (size != 0 && size < 0x800000) val = __builtin_copysignf(kLeastNormal, val);
+  // A signalling NaN would trap in the comparisons below.
+  if (size > 0x7F800000) val = __builtin_bit_cast(float, __builtin_bit_cast(u32, val) | 0x400000);
 
   const auto map = [=](auto kernel) { return mapElements(kernel, pDst, len, pSrc); };
   if (val == 0) {

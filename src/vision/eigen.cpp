@@ -69,7 +69,7 @@ ZEP_INLINE Records<V> solve(V xx, V yy, V xy, Scale scale) {
   const V alongX = select(a > b, 1, 0), alongY = V(1) - alongX;
   const V x = h * scale.sign;
   const auto vectorOf = [&](V value, V axisX, V axisY, V& vectorX, V& vectorY) {
-    const V y = multiplyAdd(xx, -scale.factor, value);
+    const V y = kVariant >= 4 ? multiplyAdd(xx, -scale.factor, value) : value - a;
     const V length = max(sqrt(multiplyAdd(x, x, y * y)), 0x1p-23f), inverse = V(1) / length;
     vectorX = select(isFlat, 0, select(isStraight, axisX, x * inverse));
     vectorY = select(isFlat, 0, select(isStraight, axisY, y * inverse));

@@ -23,13 +23,17 @@ struct SeedFill {
   // Gives a label to the region of a pixel.
   template <class T>
   void fill(std::ptrdiff_t x, s32 y, T label) const {
-    Run* end = fillRuns(y, x, x + 1, label, runs);
+    Run* end = fillRuns(y, x, x + 1, label, runs, y < height - 1);
     while (end != runs) {
       --end;  // read one by one, as they were written: a larger load would have to wait for all three
-      const s32 row = end->row, left = end->left, behind = end->behind;
+      const bool isFromBelow = end->row < 0;
+      const s32 row = isFromBelow ? ~end->row : end->row, left = end->left, behind = end->behind;
       const std::ptrdiff_t from = left > reach ? left - reach : 0, to = smallest(behind + reach, width);
-      if (row > 0) end = fillRuns(row - 1, from, to, label, end);
-      if (row < height - 1) end = fillRuns(row + 1, from, to, label, end);
+      // First the row beyond, so that the runs beside the one it was found from are done next: the list stays
+      // short.
+      const s32 beyond = isFromBelow ? row - 1 : row + 1, back = isFromBelow ? row + 1 : row - 1;
+      if (beyond >= 0 && beyond < height) end = fillRuns(beyond, from, to, label, end, isFromBelow);
+      end = fillRuns(back, from, to, label, end, !isFromBelow);
     }
   }
 
@@ -37,7 +41,8 @@ struct SeedFill {
   // Gives a label to the runs that have pixels in x .. behind - 1, and adds them to the list that ends at
   // `end`. Returns its new end.
   template <class T>
-  ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, Run* end) const {
+  ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, Run* end,
+                           bool isFromBelow) const {
     const auto row = rowAt(y);
     while (x < behind) {
       std::ptrdiff_t next = x + 64;
@@ -49,7 +54,7 @@ struct SeedFill {
         const std::ptrdiff_t runLeft = i ? x + i : startOfRun(row, x);
         const std::ptrdiff_t runBehind = others ? x + i + __builtin_ctzll(others) : endOfRun(row, next);
         row.fill(runLeft, runBehind, label);
-        if (height > 1) *end++ = {y, s32(runLeft), s32(runBehind)};
+        if (height > 1) *end++ = {isFromBelow ? ~y : y, s32(runLeft), s32(runBehind)};
         if (runBehind > next) next = runBehind;
       }
       x = next;
