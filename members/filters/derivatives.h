@@ -13,25 +13,25 @@ namespace zep::ZEP_VARIANT {
 
 struct PrewittX {  // left minus right
   static constexpr int kTaps = 3;
-  template <SumOrder>
+  template <TapOrder>
   static constexpr auto alongX = [](auto a, auto, auto b) { return a - b; };
-  template <SumOrder>
+  template <TapOrder>
   static constexpr auto alongY = [](auto a, auto m, auto b) { return (a + m) + b; };
 };
 struct PrewittY {  // below minus above
   static constexpr int kTaps = 3;
-  template <SumOrder>
+  template <TapOrder>
   static constexpr auto alongX = [](auto a, auto m, auto b) { return (a + m) + b; };
-  template <SumOrder>
+  template <TapOrder>
   static constexpr auto alongY = [](auto a, auto, auto b) { return b - a; };
 };
 
 // 1 -2 1, or 1 0 -2 0 1
-template <SumOrder kOrder, class V>
+template <TapOrder kOrder, class V>
 V curvature(V a, V m, V b) {
-  return kOrder == SumOrder::classic ? (a - 2 * m) + b : (a + b) - 2 * m;
+  return kOrder == TapOrder::classic ? (a - 2 * m) + b : (a + b) - 2 * m;
 }
-template <SumOrder kOrder, class V>
+template <TapOrder kOrder, class V>
 V curvature(V a, V, V m, V, V e) {
   return curvature<kOrder>(a, m, e);
 }
@@ -39,18 +39,18 @@ V curvature(V a, V, V m, V, V e) {
 template <int K>
 struct SecondX {
   static constexpr int kTaps = K;
-  template <SumOrder kOrder>
+  template <TapOrder kOrder>
   static constexpr auto alongX = [](auto... taps) { return curvature<kOrder>(taps...); };
-  template <SumOrder kOrder>
+  template <TapOrder kOrder>
   static constexpr auto alongY = kAlongY<Derivative::sobelX, kOrder>;
 };
 template <int K>
 struct SecondY {
   static constexpr int kTaps = K;
-  template <SumOrder kOrder>
+  template <TapOrder kOrder>
   static constexpr auto alongX = kAlongX<Derivative::sobelY, kOrder>;
-  template <SumOrder>
-  static constexpr auto alongY = [](auto... taps) { return curvature<SumOrder::usual>(taps...); };
+  template <TapOrder>
+  static constexpr auto alongY = [](auto... taps) { return curvature<TapOrder::usual>(taps...); };
 };
 
 // ---- The filter. dst may be the source. The buffer has room for kTaps rows with their border.
@@ -65,7 +65,7 @@ void filterDerivative(const BorderedImage<float>& src, Image<float> dst, Workspa
   const bool hasInside =
       kVariant >= 1 && src.image.step >= 16 && (isAllInMemory || smallest(width, height) >= 2 * kReach);
 
-  const auto makeResults = [=]<SumOrder kOrder, bool kXFirst>(const float* const* rows, float* to,
+  const auto makeResults = [=]<TapOrder kOrder, bool kXFirst>(const float* const* rows, float* to,
                                                               std::ptrdiff_t x, std::ptrdiff_t end) {
     if (x >= end) return;
     mapRow(to + x, end - x, [=](auto at) {
@@ -89,15 +89,15 @@ void filterDerivative(const BorderedImage<float>& src, Image<float> dst, Workspa
           std::ptrdiff_t y, const float* const* rows) {
         const bool isInside = hasInside && y >= top && y < height - bottom;
         const std::ptrdiff_t first = isInside ? left : width, end = isInside ? width - right : width;
-        const auto make = [&]<SumOrder kOrder, bool kXFirst>(std::ptrdiff_t x, std::ptrdiff_t to) {
+        const auto make = [&]<TapOrder kOrder, bool kXFirst>(std::ptrdiff_t x, std::ptrdiff_t to) {
           makeResults.template operator()<kOrder, kXFirst>(rows, dst.row(y), x, to);
         };
-        make.template operator()<SumOrder::classic, true>(0, first);
-        make.template operator()<SumOrder::classic, true>(end, width);
+        make.template operator()<TapOrder::classic, true>(0, first);
+        make.template operator()<TapOrder::classic, true>(end, width);
         if (isInPlace)
-          make.template operator()<SumOrder::usual, true>(first, end);
+          make.template operator()<TapOrder::usual, true>(first, end);
         else
-          make.template operator()<SumOrder::usual, false>(first, end);
+          make.template operator()<TapOrder::usual, false>(first, end);
       });
 }
 

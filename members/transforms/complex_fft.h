@@ -1,7 +1,7 @@
 // Transforms of 2^order complex points, with a specification in the caller's memory. No export reaches them.
 #pragma once
 
-#include "transforms/fft.h"
+#include "transforms/fft_engine.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -4,7 +4,7 @@
 
 #include "core/floating_point.h"
 #include "members/transforms/layouts.h"
-#include "transforms/fft.h"
+#include "transforms/fft_engine.h"
 
 namespace zep::ZEP_VARIANT::dft {
 

@@ -3,7 +3,7 @@
 // others.
 #pragma once
 
-#include "transforms/fft.h"
+#include "transforms/fft_engine.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -20,7 +20,7 @@
 
 namespace zep::ZEP_VARIANT {
 
-enum class SumOrder { classic, usual, small, last, split, pairs, lead, trail };
+enum class TapOrder { classic, usual, small, last, split, pairs, lead, trail };
 
 // x: along the rows. The taps of the Sobel filters are those above, Scharr filters smooth with 3 10 3.
 enum class Derivative {
@@ -34,63 +34,63 @@ constexpr bool isAlongX(Derivative d) { return d != Derivative::sobelY && d != D
 constexpr bool isScharr(Derivative d) { return d == Derivative::scharrX || d == Derivative::scharrY; }
 
 // From variant 4 on, scharrX has the signs of both its steps turned in the usual order. Zeros show it.
-template <Derivative kDerivative, SumOrder kOrder>
+template <Derivative kDerivative, TapOrder kOrder>
 inline constexpr bool kIsTurned =
-    kVariant >= 4 && kDerivative == Derivative::scharrX&& kOrder == SumOrder::usual;
+    kVariant >= 4 && kDerivative == Derivative::scharrX&& kOrder == TapOrder::usual;
 
-template <Derivative kDerivative, SumOrder kOrder, class V>
+template <Derivative kDerivative, TapOrder kOrder, class V>
 ZEP_INLINE V smoothed(V a, V m, V b) {
   if constexpr (isScharr(kDerivative)) {
     constexpr int kSign = kIsTurned<kDerivative, kOrder> ? -1 : 1;
-    if constexpr (kOrder == SumOrder::small) return multiplyAdd(a + b, 3, 10 * m);
+    if constexpr (kOrder == TapOrder::small) return multiplyAdd(a + b, 3, 10 * m);
     return multiplyAdd(m, 10 * kSign, 3 * kSign * (a + b));
   }
-  if constexpr (kOrder == SumOrder::classic && isAlongX(kDerivative)) return (2 * m + a) + b;
-  if constexpr (kOrder == SumOrder::small) return ((a + m) + m) + b;
-  if constexpr (kOrder == SumOrder::last) return ((a + b) + m) + m;
-  if constexpr (kOrder == SumOrder::split) return multiplyAdd(m, 2, b) + a;
-  if constexpr (kOrder == SumOrder::pairs) return (m + b) + (m + a);
+  if constexpr (kOrder == TapOrder::classic && isAlongX(kDerivative)) return (2 * m + a) + b;
+  if constexpr (kOrder == TapOrder::small) return ((a + m) + m) + b;
+  if constexpr (kOrder == TapOrder::last) return ((a + b) + m) + m;
+  if constexpr (kOrder == TapOrder::split) return multiplyAdd(m, 2, b) + a;
+  if constexpr (kOrder == TapOrder::pairs) return (m + b) + (m + a);
   return multiplyAdd(m, 2, a + b);  // fused, so that large sums stay finite
 }
 
-template <Derivative, SumOrder kOrder, class V>
+template <Derivative, TapOrder kOrder, class V>
 ZEP_INLINE V smoothed(V a, V b, V m, V d, V e) {
   const V inner = b + d;
-  if constexpr (kOrder == SumOrder::classic) return ((a + e) + 4 * inner) + 6 * m;
-  if constexpr (kOrder == SumOrder::small) return multiplyAdd(inner, 4, multiplyAdd(m, 6, a)) + e;
-  if constexpr (kOrder == SumOrder::split) return multiplyAdd(inner, 4, e) + multiplyAdd(m, 6, a);
+  if constexpr (kOrder == TapOrder::classic) return ((a + e) + 4 * inner) + 6 * m;
+  if constexpr (kOrder == TapOrder::small) return multiplyAdd(inner, 4, multiplyAdd(m, 6, a)) + e;
+  if constexpr (kOrder == TapOrder::split) return multiplyAdd(inner, 4, e) + multiplyAdd(m, 6, a);
   return multiplyAdd(inner, 4, multiplyAdd(m, 6, a + e));
 }
 
-template <Derivative kDerivative, SumOrder kOrder, class V>
+template <Derivative kDerivative, TapOrder kOrder, class V>
 ZEP_INLINE V difference(V a, V, V b) {
   return kDerivative == Derivative::sobelX || kIsTurned<kDerivative, kOrder> ? a - b : b - a;
 }
 
-template <Derivative kDerivative, SumOrder kOrder, class V>
+template <Derivative kDerivative, TapOrder kOrder, class V>
 ZEP_INLINE V difference(V a, V b, V m, V d, V e) {
   if constexpr (kDerivative != Derivative::sobelX) {
-    constexpr SumOrder kReversed = kOrder == SumOrder::split ? SumOrder::lead : kOrder;
+    constexpr TapOrder kReversed = kOrder == TapOrder::split ? TapOrder::lead : kOrder;
     return difference<Derivative::sobelX, kReversed>(e, d, m, b, a);
   } else {
     const V inner = b - d;
-    if constexpr (kOrder == SumOrder::classic) return ((a - e) + inner) + inner;
-    if constexpr (kOrder == SumOrder::lead) return multiplyAdd(inner, 2, a) - e;
-    if constexpr (kOrder == SumOrder::trail || kOrder == SumOrder::split)
+    if constexpr (kOrder == TapOrder::classic) return ((a - e) + inner) + inner;
+    if constexpr (kOrder == TapOrder::lead) return multiplyAdd(inner, 2, a) - e;
+    if constexpr (kOrder == TapOrder::trail || kOrder == TapOrder::split)
       return multiplyAdd(inner, 2, -e) + a;
     return multiplyAdd(inner, 2, a - e);
   }
 }
 
 // The step of a derivative that goes along each axis.
-template <Derivative kDerivative, SumOrder kOrder>
+template <Derivative kDerivative, TapOrder kOrder>
 inline constexpr auto kAlongX = [](auto... taps) {
   if constexpr (isAlongX(kDerivative))
     return difference<kDerivative, kOrder>(taps...);
   else
     return smoothed<kDerivative, kOrder>(taps...);
 };
-template <Derivative kDerivative, SumOrder kOrder>
+template <Derivative kDerivative, TapOrder kOrder>
 inline constexpr auto kAlongY = [](auto... taps) {
   if constexpr (isAlongX(kDerivative))
     return smoothed<kDerivative, kOrder>(taps...);

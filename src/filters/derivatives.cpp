@@ -64,7 +64,7 @@ static float smoothedAtEnd(RowEnd end, float a, float b, float m, float d, float
 // The step along x at an end, of taps from the left to the right.
 template <Derivative kDerivative>
 static float alongXAtEnd(RowEnd end, float a, float m, float e) {
-  if constexpr (isAlongX(kDerivative)) return difference<kDerivative, SumOrder::usual>(a, m, e);
+  if constexpr (isAlongX(kDerivative)) return difference<kDerivative, TapOrder::usual>(a, m, e);
   const float outer = end.isLeft ? a : e, inner = end.isLeft ? e : a;
   return isScharr(kDerivative) ? smoothedByScharrAtEnd(end, outer, m, inner)
                                : smoothedAtEnd(end, outer, m, inner);
@@ -76,7 +76,7 @@ static float alongXAtEnd(RowEnd end, float a, float b, float m, float d, float e
     return end.isLeft ? smoothedAtEnd(end, a, b, m, d, e) : smoothedAtEnd(end, e, d, m, b, a);
   const bool hasTwins = end.border == Border::replicate || (end.border == Border::constant && end.isLast);
   if (!end.isLeft || end.isInMemory || !hasTwins)
-    return difference<kDerivative, SumOrder::usual>(a, b, m, d, e);
+    return difference<kDerivative, TapOrder::usual>(a, b, m, d, e);
   if (kDerivative == Derivative::sobelX && end.border == Border::constant)
     return multiplyAdd(d, -2, multiplyAdd(a, 3, -e));
   const float leftMinusRight = multiplyAdd(b, 3, -multiplyAdd(d, 2, e));  // a is b
@@ -127,9 +127,9 @@ class FloatDerivative {
  private:
   static constexpr std::ptrdiff_t kReach = K / 2;
 
-  template <SumOrder kOrder>
+  template <TapOrder kOrder>
   static constexpr auto alongX = kAlongX<kDerivative, kOrder>;
-  template <SumOrder kOrder>
+  template <TapOrder kOrder>
   static constexpr auto alongY = kAlongY<kDerivative, kOrder>;
 
   // to[i] = f(from[i - kReach], ..., from[i + kReach])
@@ -189,7 +189,7 @@ class FloatDerivative {
   }
 
   // The step along x for the whole row y.
-  template <SumOrder kOrder>
+  template <TapOrder kOrder>
   void makeRow(std::ptrdiff_t y, float* to) const {
     if (const float* const row = rowAt(y)) {
       mapRowTaps(to + kReach, width - 2 * kReach, row + kReach, alongX<kOrder>);
@@ -217,18 +217,18 @@ class FloatDerivative {
         [&](std::ptrdiff_t y, float* to) {
           if (!isInPlace && isInside(y - kReach) && isInside(y + kReach))  // only their ends are used
             return makeEnds(rowAt(y), to,
-                            [](std::ptrdiff_t, auto... taps) { return alongX<SumOrder::classic>(taps...); });
-          makeRow<SumOrder::classic>(y, to);
+                            [](std::ptrdiff_t, auto... taps) { return alongX<TapOrder::classic>(taps...); });
+          makeRow<TapOrder::classic>(y, to);
           if (const float* const row = rowAt(y); row && makesBoth)
-            mapRowTaps(to + other + left, n, row + left, alongX<SumOrder::usual>);
+            mapRowTaps(to + other + left, n, row + left, alongX<TapOrder::usual>);
         },
         [&](std::ptrdiff_t y, const float* const* rows) {
           float* const to = dst.row(y);
-          if (!isInside(y)) return mapColumnTaps(to, width, rowsFrom(0, rows), alongY<SumOrder::classic>);
-          mapColumnTaps(to, left, rowsFrom(0, rows), alongY<SumOrder::classic>);
-          mapColumnTaps(to + left + n, border.right, rowsFrom(left + n, rows), alongY<SumOrder::classic>);
+          if (!isInside(y)) return mapColumnTaps(to, width, rowsFrom(0, rows), alongY<TapOrder::classic>);
+          mapColumnTaps(to, left, rowsFrom(0, rows), alongY<TapOrder::classic>);
+          mapColumnTaps(to + left + n, border.right, rowsFrom(left + n, rows), alongY<TapOrder::classic>);
           if (isInPlace)
-            mapColumnTaps(to + left, n, rowsFrom(other + left, rows), alongY<SumOrder::usual>);
+            mapColumnTaps(to + left, n, rowsFrom(other + left, rows), alongY<TapOrder::usual>);
           else
             filterAlongYFirst(y, left, n);
         });
@@ -241,15 +241,15 @@ class FloatDerivative {
     float* const row = Workspace(work).take<float>(used) + used + kReach;
     Rows rows;
     for (int i = 0; i < K; ++i) rows.row[i] = src.image.row(y + i - kReach) + x - kReach;
-    mapColumnTaps(row - kReach, n + 2 * kReach, rows, alongY<SumOrder::usual>);
+    mapColumnTaps(row - kReach, n + 2 * kReach, rows, alongY<TapOrder::usual>);
 
     float* const to = dst.row(y) + x;
-    if constexpr (kVariant < 4) return mapRowTaps(to, n, row, alongX<SumOrder::usual>);
+    if constexpr (kVariant < 4) return mapRowTaps(to, n, row, alongX<TapOrder::usual>);
     constexpr bool kHasLongSums = kVariant >= 5 && kDerivative == Derivative::sobelY;
     constexpr std::uintptr_t kAlignment = kHasLongSums ? 64 : 32;
     const std::ptrdiff_t head =
         smallest(n, std::ptrdiff_t(-(reinterpret_cast<std::uintptr_t>(to) / 4) % (kAlignment / 4)));
-    mapRowTaps(to, head, row, alongX<SumOrder::usual>);
+    mapRowTaps(to, head, row, alongX<TapOrder::usual>);
     makeInside(to + head, n - head, row + head);
     if constexpr (kHasLongSums) {
       const std::ptrdiff_t tail = (n - head) % 8;
@@ -277,10 +277,10 @@ class FloatDerivative {
       for (; n >= 32; n -= 16, to += 16, from += 16) {
         const auto taps = [=](std::ptrdiff_t i) { return load<8>(from + (i - kReach)); };
         const auto tapsBehind = [=](std::ptrdiff_t i) { return load<8>(from + 8 + (i - kReach)); };
-        store(to, ofTaps<K>(alongX<SumOrder::split>, taps));
-        store(to + 8, ofTaps<K>(alongX<SumOrder::usual>, tapsBehind));
+        store(to, ofTaps<K>(alongX<TapOrder::split>, taps));
+        store(to + 8, ofTaps<K>(alongX<TapOrder::usual>, tapsBehind));
       }
-    mapRowTaps(to, n, from, alongX<SumOrder::usual>);
+    mapRowTaps(to, n, from, alongX<TapOrder::usual>);
   }
 
   void filterAlongXFirst() const {
@@ -300,24 +300,24 @@ class FloatDerivative {
             return repeatPixel(to, width, &made);
           }
           if (!border.left && !border.right && (y >= 0 || isAllInMemory)) return makeInside(to, width, row);
-          mapRowTaps(to + kReach, 8 - kReach, row + kReach, alongX<SumOrder::usual>);
+          mapRowTaps(to + kReach, 8 - kReach, row + kReach, alongX<TapOrder::usual>);
           makeInside(to + 8, width - 8 - kReach, row + 8);
           makeEnds(row, to, makeEnd);
         },
         [&](std::ptrdiff_t y, const float* const* rows) {
-          mapColumnTaps(dst.row(y), width, rowsFrom(0, rows), alongY<SumOrder::usual>);
+          mapColumnTaps(dst.row(y), width, rowsFrom(0, rows), alongY<TapOrder::usual>);
         });
   }
 
   void filterSmall() const {
     const bool endsInMirror = src.rows.border == Border::mirror && border.bottom;
     slide(
-        width, [&](std::ptrdiff_t y, float* to) { makeRow<SumOrder::small>(y, to); },
+        width, [&](std::ptrdiff_t y, float* to) { makeRow<TapOrder::small>(y, to); },
         [&](std::ptrdiff_t y, const float* const* rows) {
           float* const to = dst.row(y);
-          mapColumnTaps(to, width, rowsFrom(0, rows), alongY<SumOrder::small>);
+          mapColumnTaps(to, width, rowsFrom(0, rows), alongY<TapOrder::small>);
           if (isAlongX(kDerivative) && !isScharr(kDerivative) && width % 2)
-            mapColumnTaps(to + width - 1, 1, rowsFrom(width - 1, rows), alongY<SumOrder::last>);
+            mapColumnTaps(to + width - 1, 1, rowsFrom(width - 1, rows), alongY<TapOrder::last>);
           if (!endsInMirror || y < height - 1) return;
           if constexpr (!isAlongX(kDerivative))
             __builtin_memset(to, 0, width * sizeof(float));  // infinities too

@@ -29,14 +29,6 @@ constexpr const char* findOrder(Method method, char place, Role role) {
   return o->order;
 }
 
-template <Method kMethod, char kPlace, Role kRole>
-constexpr auto orderOf() {
-  constexpr const char* kText = findOrder(kMethod, kPlace, kRole);
-  char copy[__builtin_strlen(kText) + 1];
-  for (std::size_t i = 0; i < sizeof(copy); ++i) copy[i] = kText[i];
-  return SumOrder(copy);
-}
-
 // The terms that a letter can stand for: pixels from i on, the running sum and the accumulator.
 template <class At, class V>
 struct WindowTerms {
@@ -52,9 +44,9 @@ struct WindowTerms {
 
 template <Method kMethod, char kPlace, Role kRole, class At, class V>
 ZEP_INLINE V sumWindow(At at, const float* pixels, V running, const Stations<float>& to) {
-  constexpr auto kOrder = orderOf<kMethod, kPlace, kRole>();
+  constexpr SumOrder kOrder = findOrder(kMethod, kPlace, kRole);
   const V sums = sumInOrder<kOrder>(WindowTerms<At, V>{at, pixels, running, to.accumulator});
-  const bool isTotal = fits(kOrder.text, 'S') || fits(kOrder.text, 's');
+  const bool isTotal = kOrder.has('S') || kOrder.has('s');
   deliver<kRole>(at, sums, isTotal ? sums : totalOf<kRole>(at, sums, to), to);
   return sums;
 }

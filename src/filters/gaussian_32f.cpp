@@ -34,28 +34,7 @@ using GroupsOf5 = InGroups<5, "Edcba+", true>;
 using GroupsOf3 =
     std::conditional_t<kVariant == 5, InGroups<3, "AB+C++", false>, InGroups<3, "C+Ba+", false>>;
 
-// Running sums as variant 5 has them: 16, then 8, and one for the taps before and behind.
-struct DealtFused {
-  int before = 0;
-
-  auto operator()(const auto& p) const {
-    auto sum = p.zero();
-    decltype(sum) sums[16];
-    for (auto& each : sums) each = p.zero();
-    int t = 0;
-    if (before + 16 <= p.taps()) {
-      for (; t < before; ++t) sum = p.addTo(sum, t);
-      t = deal<16>(p, t, sums);
-      for (int i = 0; i < 8; ++i) sums[i] = sums[i] + sums[i + 8];
-    }
-    t = deal<8>(p, t, sums);
-    sum = fuseRest(p, sum, t);
-    decltype(sum) eight[8];
-    for (int i = 0; i < 8; ++i) eight[i] = sums[i];
-    return joined(eight) + sum;
-  }
-};
-using RowEnd = std::conditional_t<kVariant == 5, DealtFused, Dealt<(kVariant < 3 ? 8 : 16)>>;
+using RowEnd = InRegisterOrder;
 
 struct ColumnMiddle3 {
   auto operator()(const auto& p) const {

@@ -183,7 +183,7 @@ struct Window {
 template <SumOrder kOrder, class V, bool kFused>
 ZEP_INLINE V addColumns(V sum, const Window<V, kFused>& window, std::ptrdiff_t from, std::ptrdiff_t end,
                         std::ptrdiff_t first) {
-  constexpr int kAtOnce = sizeof(kOrder.text) - 1;
+  constexpr int kAtOnce = kOrder.length();
   for (std::ptrdiff_t row = 0; row < window.kernel.height; ++row, first = from)
     for (std::ptrdiff_t column = first; column < end; column += kAtOnce)
       sum = sumInOrder<kOrder>(window.products(row, column), sum);
@@ -194,7 +194,7 @@ ZEP_INLINE V addColumns(V sum, const Window<V, kFused>& window, std::ptrdiff_t f
 template <SumOrder kBeginning, SumOrder kOrder, class V, bool kFused>
 ZEP_INLINE V sumColumns(const Window<V, kFused>& window, std::ptrdiff_t end) {
   const V sum = sumInOrder<kBeginning>(window.products(0, 0));
-  return addColumns<kOrder>(sum, window, 0, end, sizeof(kBeginning.text) - 1);
+  return addColumns<kOrder>(sum, window, 0, end, kBeginning.length());
 }
 
 // isLast: the results are among the last of their row, which variants 3 and 4 treat apart.

@@ -330,4 +330,20 @@ T findMedian(const BorderedImage<T>& src, std::ptrdiff_t x, std::ptrdiff_t y) {
   return median;
 }
 
+// Compiled in median_ranks.cpp.
+extern template void mediansOfBlock(Image<const u8> src, Image<u8> dst, Size window, Size size, char* memory);
+extern template u8 findMedian(const BorderedImage<u8>& src, std::ptrdiff_t x, std::ptrdiff_t y);
+extern template void mediansOfBlock(Image<const u16> src, Image<u16> dst, Size window, Size size,
+                                    char* memory);
+extern template u16 findMedian(const BorderedImage<u16>& src, std::ptrdiff_t x, std::ptrdiff_t y);
+extern template void mediansOfBlock(Image<const s16> src, Image<s16> dst, Size window, Size size,
+                                    char* memory);
+extern template s16 findMedian(const BorderedImage<s16>& src, std::ptrdiff_t x, std::ptrdiff_t y);
+extern template void mediansOfBlock(Image<const float> src, Image<float> dst, Size window, Size size,
+                                    char* memory);
+extern template float findMedian(const BorderedImage<float>& src, std::ptrdiff_t x, std::ptrdiff_t y);
+extern template void mediansOfBlock(Image<const double> src, Image<double> dst, Size window, Size size,
+                                    char* memory);
+extern template double findMedian(const BorderedImage<double>& src, std::ptrdiff_t x, std::ptrdiff_t y);
+
 }  // namespace zep::ZEP_VARIANT

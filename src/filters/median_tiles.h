@@ -189,7 +189,7 @@ class Tiles {
     return row;
   }
 
-  void findMedians() {
+  [[gnu::noinline]] void findMedians() {
     int across[kLongestSide + 3], down[kLongestSide + 3];
     for (int x = 0; x < width + 3; ++x) across[x] = int(x % 4 * planeSize + x / 4);
     for (int y = 0; y < height + 3; ++y) down[y] = int(y % 4 * 4 * planeSize + y / 4 * pitch);
@@ -455,5 +455,10 @@ class Tiles {
   K* planes = nullptr;
   const K* first = nullptr;  // pixel of the tiles at hand
 };
+
+// Compiled in median_tiles.cpp.
+extern template class Tiles<u8>;
+extern template class Tiles<s16>;
+extern template class Tiles<TileKey<float>>;
 
 }  // namespace zep::ZEP_VARIANT

@@ -234,7 +234,7 @@ class Filter5x5 {
   // Both pixels beside a vector are in the image, or both in the border, which repeats one pixel.
   static bool suitsWidth(std::ptrdiff_t width) { return width == kN || width >= kN + 2; }
 
-  void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
+  [[gnu::noinline]] void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
     const std::ptrdiff_t width = src.size.width, last = width - kN;
     const bool hasLeft = src.columns.has(-1), hasRight = src.columns.has(width);
     if (last == 0 && !hasLeft && !hasRight) return filterColumn(0, y, height, dst, atEnds<true, true>());
@@ -353,5 +353,17 @@ WindowMedians<T> mediansOf(Size window) {
                                                   mediansOfColumns<T, 15>};
   return (height == 1 ? kRows : kColumns)[width * height / 2];
 }
+
+// Compiled in median_windows.cpp.
+extern template WindowMedians<u8> mediansOf(Size window);
+extern template class Filter5x5<u8>;
+extern template WindowMedians<u16> mediansOf(Size window);
+extern template class Filter5x5<u16>;
+extern template WindowMedians<s16> mediansOf(Size window);
+extern template class Filter5x5<s16>;
+extern template WindowMedians<float> mediansOf(Size window);
+extern template class Filter5x5<float>;
+extern template WindowMedians<double> mediansOf(Size window);
+extern template class Filter5x5<double>;
 
 }  // namespace zep::ZEP_VARIANT

@@ -18,12 +18,17 @@ ZEP_INLINE V addTerm(V sum, const Terms& terms, std::ptrdiff_t i) {
 
 // An order as a text, read from left to right: a capital letter begins a sum with that term, a small letter
 // adds that term to the latest sum, and + adds the latest sum to the one before it. "AbCd+e" is
-// ((a + b) + (c + d)) + e.
-template <int N>
+// ((a + b) + (c + d)) + e. Where a sum is given, it comes first, or where a full stop stands.
 struct SumOrder {
-  char text[N];
-  constexpr SumOrder(const char (&order)[N]) {
-    for (int i = 0; i < N; ++i) text[i] = order[i];
+  char text[24] = {};
+  constexpr SumOrder(const char* order) {
+    for (int i = 0; order[i]; ++i) text[i] = order[i];
+  }
+  constexpr int length() const { return int(__builtin_strlen(text)); }
+  constexpr bool has(char letter) const {
+    for (const char c : text)
+      if (c == letter) return true;
+    return false;
   }
   // How many sums are open before the i-th letter.
   constexpr int openBefore(int i) const {
@@ -33,10 +38,9 @@ struct SumOrder {
   }
 };
 
-// A sum that is given comes first: letters can be added to it.
 template <SumOrder kOrder, class Terms, class... V>
 ZEP_INLINE auto sumInOrder(const Terms& terms, V... given) {
-  constexpr int kLetters = sizeof(kOrder.text) - 1, kGiven = sizeof...(V), kMostOpen = 4;
+  constexpr int kLetters = kOrder.length(), kGiven = kOrder.has('.') ? 0 : sizeof...(V), kMostOpen = 5;
   static_assert(kGiven + kOrder.openBefore(kLetters) == 1);
   decltype(terms(0)) sums[kMostOpen] = {given...};
   const auto read = [&]<int I>(std::integral_constant<int, I>) __attribute__((always_inline)) {
@@ -44,6 +48,8 @@ ZEP_INLINE auto sumInOrder(const Terms& terms, V... given) {
     constexpr int kOpen = kGiven + kOrder.openBefore(I);
     if constexpr (kLetter == '+')
       sums[kOpen - 2] = sums[kOpen - 2] + sums[kOpen - 1];
+    else if constexpr (kLetter == '.')
+      ((sums[kOpen] = given), ...);
     else if constexpr (kLetter < 'a')
       sums[kOpen] = terms(kLetter - 'A');
     else

@@ -3,7 +3,7 @@
 // The order in which the products of a result are added is fixed for each variant, so that a program gets the
 // same bits with every release. It depends on the place in the row, and for many taps on their address too.
 #include "core/floating_point.h"
-#include "filters/filter.h"
+#include "filters/gaussian_sums.h"
 #include "filters/row_taps.h"
 #include "primitives/sizes.h"
 #include "variant.h"
@@ -94,13 +94,13 @@ struct InRegisters {
 template <class At, class Taps>
 struct Products {
   At at;
-  const Taps& taps;
+  const Taps& over;
 
-  ZEP_INLINE auto operator()(int k) const { return at(taps.row(k)) * taps.tap(k); }
+  ZEP_INLINE auto operator()(int k) const { return at(over.row(k)) * over.tap(k); }
   template <bool kFused = kVariant >= 4, class V>
   ZEP_INLINE V addTo(V sum, int k) const {
     if constexpr (kFused)
-      return fma(at(taps.row(k)), taps.tap(k), sum);
+      return fma(at(over.row(k)), over.tap(k), sum);
     else
       return sum + (*this)(k);
   }
@@ -108,27 +108,10 @@ struct Products {
 
 // ---- Orders of additions
 
-template <int kFirst, int... kOthers>
-struct InTurn {
-  ZEP_INLINE auto operator()(const auto& products) const {
-    auto sum = products(kFirst);
-    ((sum = products.addTo(sum, kOthers)), ...);
-    return sum;
-  }
-};
-using ThreeInTurn = InTurn<1, 0, 2>;
-using FiveInTurn = InTurn<1, 0, 2, 3, 4>;
-
-struct FiveInPairs {
-  ZEP_INLINE auto operator()(const auto& product) const {
-    return ((product(0) + product(1)) + (product(2) + product(3))) + product(4);
-  }
-};
-struct FiveFromOutside {
-  ZEP_INLINE auto operator()(const auto& product) const {
-    return ((product(0) + product(1)) + product(4)) + (product(2) + product(3));
-  }
-};
+using gaussian::InOrder;
+using ThreeInTurn = InOrder<"Bac">;
+using FiveInTurn = InOrder<"Bacde">;
+using FiveInPairs = InOrder<"AbCd+e">;
 
 enum class Start { fromZero, fromFirst };  // which differ where all products are -0
 
@@ -144,67 +127,31 @@ struct AllInTurn {
   }
 };
 
-// As a processor adds products that lie side by side in vectors of kLength, two of them in turn. Here each
-// lane of those is a vector of many results.
-class Across {
- public:
-  Across(const float* taps, int count) : count(count) {
-    const auto address = reinterpret_cast<std::uintptr_t>(taps);
-    const bool startsAtOnce = kVariant >= 4 && count < 57;
-    isOdd = address % sizeof(float) && !startsAtOnce;
-    if (!isOdd && !startsAtOnce) single = int(-address / sizeof(float) % kLength);
-  }
+// Running sums begin where the taps meet a boundary of the registers, if they ever do.
+struct Across {
+  int count, before = 0;
 
+  Across(const float* taps, int count) : count(count) {
+    constexpr int kLength = kVariant >= 3 ? 8 : 4;
+    const auto address = reinterpret_cast<std::uintptr_t>(taps);
+    if (kVariant >= 4 && count < 57) return;
+    before = address % sizeof(float) ? count : int(-address / sizeof(float) % kLength);
+  }
   ZEP_INLINE auto operator()(const auto& products) const {
-    using V = decltype(products(0));
-    V others = 0, sums[2 * kLength];
-    for (V& sum : sums) sum = 0;
-    int k = 0;
-    const auto addSingly = [&](int end) {
-      for (; k < end; ++k) others = products.template addTo<kVariant == 5>(others, k);
-    };
-    const auto addGroups = [&]<int kSize>(std::integral_constant<int, kSize>) {
-      for (; k + kSize <= count; k += kSize)
-#pragma GCC unroll 16  // or the sums are in memory
-        for (int i = 0; i < kSize; ++i) sums[i] = products.addTo(sums[i], k + i);
-    };
-    const auto addDoubleGroups = [&] {
-      addGroups(std::integral_constant<int, 2 * kLength>{});
-      for (int i = 0; i < kLength; ++i) sums[i] += sums[i + kLength];
-    };
-    if constexpr (kVariant == 5) {
-      if (!isOdd) {
-        addSingly(single < count ? single : count);
-        addDoubleGroups();
-      }
-      addGroups(std::integral_constant<int, kLength>{});
-      addSingly(count);
-      return folded(sums) + others;
-    } else {
-      if (!isOdd && count >= single + 2 * kLength) {
-        addSingly(single);
-        sums[0] = others;
-        addDoubleGroups();
-        others = folded(sums);
-      }
-      addSingly(count);
-      return others;
-    }
+    return gaussian::InRegisterOrder{before}(Counted<decltype(products)>{products, count});
   }
 
  private:
-  static constexpr int kLength = kVariant >= 3 ? 8 : 4;
+  template <class Products>
+  struct Counted {
+    Products products;
+    int count;
 
-  template <class V>
-  ZEP_INLINE static V folded(const V* sums) {
-    if constexpr (kLength == 4)
-      return (sums[0] + sums[2]) + (sums[1] + sums[3]);
-    else
-      return ((sums[0] + sums[4]) + (sums[2] + sums[6])) + ((sums[1] + sums[5]) + (sums[3] + sums[7]));
-  }
-
-  int count, single = 0;  // taps before the first group
-  bool isOdd;             // their address is no multiple of four
+    int taps() const { return count; }
+    auto zero() const { return decltype(products(0))(0); }
+    ZEP_INLINE auto operator()(int k) const { return products(k); }
+    ZEP_INLINE auto addTo(auto sum, int k) const { return products.addTo(sum, k); }
+  };
 };
 
 // ---- Rows and columns
@@ -264,7 +211,7 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
   filterSide(middle.end, src.size.width);
 }
 
-void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Taps taps) {
+[[gnu::noinline]] void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Taps taps) {
   const int count = taps.count;
   const std::ptrdiff_t width = src.size.width, left = src.reach.left, inside = width - count;
   // One order for all: at the sides whole vectors, which are cheaper than parts.
@@ -288,7 +235,7 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ta
     filterRow(src, y, row, all, many, across, across);
   } else {
     using Single = std::conditional_t<kVariant == 3, FiveInPairs, FiveInTurn>;
-    using InBlocks = std::conditional_t<kVariant == 3, FiveFromOutside, InTurn<4, 3, 2, 1, 0>>;
+    using InBlocks = std::conditional_t<kVariant == 3, InOrder<"AbeCd+">, InOrder<"Edcba">>;
     if (count == 5) return filterRow(src, y, row, blocks, few(five), Single{}, InBlocks{});
     filterRow(src, y, row, blocks, many, across, AllInTurn<Start::fromZero, kVariant == 5>{count});
   }

@@ -142,15 +142,15 @@ class FloatGradients {
   }
 
  private:
-  using enum SumOrder;
+  using enum TapOrder;
   static constexpr std::ptrdiff_t kReach = K / 2;
   static constexpr int N = kLanes<float>;
 
   // Along y, which comes first, and along x.
-  static constexpr SumOrder kSmoothY = kVariant < 2 ? classic : kVariant == 2 || K == 5 ? usual : pairs;
-  static constexpr SumOrder kSmoothX = kVariant < 2 ? small : kSmoothY;
-  static constexpr SumOrder kChangeY = kVariant < 2 ? trail : usual;
-  static constexpr SumOrder kChangeX = kVariant < 2 ? lead : usual;
+  static constexpr TapOrder kSmoothY = kVariant < 2 ? classic : kVariant == 2 || K == 5 ? usual : pairs;
+  static constexpr TapOrder kSmoothX = kVariant < 2 ? small : kSmoothY;
+  static constexpr TapOrder kChangeY = kVariant < 2 ? trail : usual;
+  static constexpr TapOrder kChangeX = kVariant < 2 ? lead : usual;
 
   struct Rows {
     const float* row[K];
@@ -196,7 +196,7 @@ class FloatGradients {
     if (split > 0) {
       makeResults<kSmoothX>(0, left ? N : 0, to);
       makeResults<kSmoothX>(left + split, width, to);
-      makeResults<SumOrder::split>(left, left + split, to);
+      makeResults<TapOrder::split>(left, left + split, to);
     } else {
       makeResults<kSmoothX>(0, width, to);
     }
@@ -205,14 +205,14 @@ class FloatGradients {
       for (const std::ptrdiff_t start : {std::ptrdiff_t(0), left, right}) {
         if (start == width) continue;
         for (std::ptrdiff_t x = start - kReach; x < start - kReach + kColumns; ++x)
-          addColumn<K == 3 ? SumOrder::split : kSmoothY, lead>(rows, x);
+          addColumn<K == 3 ? TapOrder::split : kSmoothY, lead>(rows, x);
         makeResults<kSmoothX>(start, smallest(start + kColumns, width), to);
       }
     }
   }
 
   // The sums of one column, which may be one of the border.
-  template <SumOrder kSmooth, SumOrder kChange>
+  template <TapOrder kSmooth, TapOrder kChange>
   void addColumn(const Rows& rows, std::ptrdiff_t x) const {
     const std::ptrdiff_t place = src.columns(x);
     const auto pixels = [&](std::ptrdiff_t i) {
@@ -226,7 +226,7 @@ class FloatGradients {
     __builtin_memcpy(changes + x, &sums[1], sizeof(float));
   }
 
-  template <SumOrder kSmooth>
+  template <TapOrder kSmooth>
   void makeResults(std::ptrdiff_t x, std::ptrdiff_t end, float* to) const {
     if (x >= end) return;
     mapRowOfTaps(to + x, end - x, smoothed + x,

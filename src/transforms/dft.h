@@ -10,6 +10,7 @@
 // The sizes that callers are told decide which way a length goes, see dft_sizes.h.
 #pragma once
 
+#include "core/floating_point.h"
 #include "transforms/dft_at_once.h"
 #include "transforms/dft_primes.h"
 #include "transforms/dft_short.h"
@@ -156,6 +157,49 @@ void transform(const DftSpec<T>& spec, const T* src, T* dst, void* buffer) {
   if (spec.method == Method::powerOfTwo)
     return forward<T>(reinterpret_cast<const FftRecord<T>*>(tableAt(spec, spec.fft)), src, dst, work);
   transformInPlanes(spec, src, dst, work);
+}
+
+// ---- What the exports do
+
+template <class T>
+inline constexpr int kKind = kSingle<T> ? 15 : 18;
+
+template <class T>
+ZepStatus getSize(int len, int flag, int* pSpecSize, int* pSpecBufferSize, int* pBufferSize) {
+  if (!pSpecSize || !pSpecBufferSize || !pBufferSize) return zepStsNullPtrErr;
+  Sizes sizes{};
+  const ZepStatus status = reportedSizes<T>(len, flag, sizes);  // some errors tell sizes, too
+  if (sizes.spec)
+    *pSpecSize = int(sizes.spec), *pSpecBufferSize = int(sizes.init), *pBufferSize = int(sizes.work);
+  return status;
+}
+
+// The kind is written last: no transform accepts a specification whose making failed.
+template <class T>
+ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
+  if (!pMemSpec) return zepStsNullPtrErr;
+  Sizes sizes{};
+  const ZepStatus status = reportedSizes<T>(len, flag, sizes);
+  if (status == zepStsSizeErr && !sizes.spec) return status;
+  auto& spec = *up64(reinterpret_cast<DftSpec<T>*>(pMemSpec));
+  spec.kind = 0;
+  if (!pMemInit && sizes.init) return zepStsNullPtrErr;
+  if (status) return status;
+  const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
+  prepare(spec, len, flag, hint, pMemInit);
+  spec.kind = kKind<T>;
+  return zepStsNoErr;
+}
+
+// Results round as the caller's thread does.
+template <class T>
+ZepStatus forward(const T* pSrc, T* pDst, const void* pSpec, u8* pBuffer) {
+  if (!pSpec) return zepStsNullPtrErr;
+  const auto& spec = *up64(static_cast<const DftSpec<T>*>(pSpec));
+  if (spec.kind != kKind<T>) return zepStsContextMatchErr;
+  if (!pSrc || !pDst || (!pBuffer && spec.needsWork)) return zepStsNullPtrErr;
+  transform(spec, pSrc, pDst, pBuffer);
+  return zepStsNoErr;
 }
 
 }  // namespace zep::ZEP_VARIANT::dft

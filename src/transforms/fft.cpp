@@ -1,5 +1,5 @@
 // Transforms of 2^order real samples, and back.
-#include "transforms/fft.h"
+#include "transforms/fft_engine.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -57,5 +57,14 @@ ZepStatus zepsFFTInv_CCSToR_32f(const float* pSrc, float* pDst, const ZepsFFTSpe
   inverse(recordOf(pSpec), pSrc, pDst, pBuffer);
   return zepStsNoErr;
 }
+
+// ---- For other families
+
+template void forward(const FftRecord<float>*, const float*, float*, void*);
+template void forward(const FftRecord<double>*, const double*, double*, void*);
+template void inverse(const FftRecord<float>*, const float*, float*, void*);
+template void inverse(const FftRecord<double>*, const double*, double*, void*);
+template void transformPoints<false>(const FftRecord<float>*, const float*, float*, void*, float);
+template void transformPoints<true>(const FftRecord<float>*, const float*, float*, void*, float);
 
 }  // namespace zep::ZEP_VARIANT

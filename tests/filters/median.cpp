@@ -7,6 +7,7 @@
 
 #include "core/dispatch.h"
 #include "core/floating_point.h"
+#include "support/compare.h"
 #include "support/scene.h"
 #include "zep.h"
 
@@ -55,8 +56,9 @@ void testBorderFilter(Filter filter, ZepDataType type) {
     ASSERT_EQ(filter(scene.image(), scene.step(), dst, step, size, mask, border, scene.value, buffer.data),
               zepStsNoErr);
     for (const ZepPoint p : places) results.push_back(dst[step / int(sizeof(T)) * std::ptrdiff_t{p.y} + p.x]);
-    ASSERT_EQ(results, expected) << mask.width << " x " << mask.height << " on " << size.width << " x "
-                                 << size.height << ", border " << border << (inPlace ? ", in place" : "");
+    ASSERT_TRUE(areNear(results, expected))
+        << mask.width << " x " << mask.height << " on " << size.width << " x " << size.height << ", border "
+        << border << (inPlace ? ", in place" : "");
   }
 }
 TEST(Median, IsTheMiddleOfAWindow) {

@@ -1,0 +1,17 @@
+#include "transforms/dft.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+ZepStatus zepsDFTGetSize_R_32f(int len, int flag, int, int* pSpecSize, int* pSpecBufferSize,
+                               int* pBufferSize) {
+  return dft::getSize<float>(len, flag, pSpecSize, pSpecBufferSize, pBufferSize);
+}
+ZepStatus zepsDFTInit_R_32f(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
+  return dft::init<float>(len, flag, hint, pMemSpec, pMemInit);
+}
+ZepStatus zepsDFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const ZepsDFTSpec_R_32f* pSpec, u8* pBuffer) {
+  return dft::forward(pSrc, pDst, pSpec, pBuffer);
+}
+
+}  // namespace zep::ZEP_VARIANT

@@ -1,0 +1,18 @@
+#include "transforms/dft.h"
+#include "variant.h"
+
+namespace zep::ZEP_VARIANT {
+
+ZepStatus zepsDFTGetSize_R_64f(int len, int flag, int, int* pSpecSize, int* pSpecBufferSize,
+                               int* pBufferSize) {
+  return dft::getSize<double>(len, flag, pSpecSize, pSpecBufferSize, pBufferSize);
+}
+ZepStatus zepsDFTInit_R_64f(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
+  return dft::init<double>(len, flag, hint, pMemSpec, pMemInit);
+}
+ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const ZepsDFTSpec_R_64f* pSpec,
+                                u8* pBuffer) {
+  return dft::forward(pSrc, pDst, pSpec, pBuffer);
+}
+
+}  // namespace zep::ZEP_VARIANT
