@@ -64,14 +64,10 @@ template <class T>
 void finish(const DftSpec<T>& spec, Planes<T> p, T* dst) {
   const int n = spec.points;
   const bool isEven = spec.length % 2 == 0;
-  const auto withLanes = [&]<int W>(Constant<W>) {
+  withLanes<T>(lanesFor<T>(isEven ? n - 1 : n / 2 + 1), [&]<int W>(Constant<W>) {
     isEven ? finishEven<T, W>(p, dst, n, tableAt(spec, spec.halfRoots), spec.scale)
            : finishOdd<T, W>(p, dst, n, spec.scale);
-  };
-  if (lanesFor<T>(isEven ? n - 1 : n / 2 + 1) == kWide<T>)
-    withLanes(Constant<kWide<T>>{});
-  else
-    withLanes(Constant<kNarrow<T>>{});
+  });
 }
 
 // ---- Whole transforms

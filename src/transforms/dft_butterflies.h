@@ -187,20 +187,24 @@ struct AnyRadix {
     using C = Z<V>;
     const int m = n / 2;
     const C x = in(0);
-    C s[kMost / 2 + 1], d[kMost / 2 + 1], sum = x;
+    struct {
+      C s, d;
+    } pairs[kMost / 2 + 1];
+    C sum = x;
     for (int j = 1; j <= m; ++j) {
       const C a = in(j), b = in(n - j);
-      s[j] = a + b, d[j] = a - b, sum = sum + s[j];
+      pairs[j] = {a + b, a - b}, sum = sum + pairs[j].s;
     }
     out(0, sum);
     for (int k = 1; k <= m; k += 2) {  // two outputs share the loads
       const int l = k < m ? k + 1 : k;
       C a = x, b{0, 0}, c = x, e = b;
-      for (int j = 1, t = k, u = l; j <= m; ++j) {
-        a = multiplyAdd(V(roots[2 * t]), s[j], a), b = multiplyAdd(V(roots[2 * t + 1]), d[j], b);
-        c = multiplyAdd(V(roots[2 * u]), s[j], c), e = multiplyAdd(V(roots[2 * u + 1]), d[j], e);
-        t += k, t -= t >= n ? n : 0;
-        u += l, u -= u >= n ? n : 0;
+      for (s64 j = 1, t = 2 * k, u = 2 * l; j <= m; ++j) {
+        const auto [s, d] = pairs[j];
+        a = multiplyAdd(V(roots[t]), s, a), b = multiplyAdd(V(roots[t + 1]), d, b);
+        c = multiplyAdd(V(roots[u]), s, c), e = multiplyAdd(V(roots[u + 1]), d, e);
+        t += 2 * k, t -= t >= 2 * n ? 2 * n : 0;
+        u += 2 * l, u -= u >= 2 * n ? 2 * n : 0;
       }
       out(k, subtractI(a, b)), out(n - k, addI(a, b));
       out(l, subtractI(c, e)), out(n - l, addI(c, e));

@@ -39,20 +39,24 @@ ZEP_INLINE Z<Vec<T, W>> blockAt(const T* blocks, s64 i) {
 
 // ---- W numbers that stand as pairs in memory
 
-template <int W, class T>  // 16 or 32 bytes of real parts
+template <int W, class T>
 ZEP_INLINE Z<Vec<T, W>> loadPairs(const T* from) {
   constexpr int kBlock = 16 / sizeof(T);
-  const auto blocks = [from](int i) {  // i and i + 2, which leaves the lanes in order below
-    if constexpr (W == kBlock)
-      return load<W>(from + i * kBlock);
-    else
-      return join(load<kBlock>(from + i * kBlock), load<kBlock>(from + (i + 2) * kBlock));
+  const auto split = [](auto a, auto b, auto re) {
+    return Z<Vec<T, W>>{shuffle(a, b, re), shuffle(a, b, [](int l) { return decltype(re){}(l) + 1; })};
   };
-  const auto a = blocks(0), b = blocks(1);
-  constexpr auto re = [](int l) {
-    return l / kBlock * kBlock + 2 * l % kBlock + l % kBlock / (kBlock / 2) * W;
-  };
-  return {shuffle(a, b, re), shuffle(a, b, [](int l) { return decltype(re){}(l) + 1; })};
+  if constexpr (W > 2 * kBlock) {
+    return split(load<W>(from), load<W>(from + W), [](int l) { return 2 * l; });
+  } else {
+    const auto blocks = [from](int i) {  // i and i + 2, which leaves the lanes in order below
+      if constexpr (W == kBlock)
+        return load<W>(from + i * kBlock);
+      else
+        return join(load<kBlock>(from + i * kBlock), load<kBlock>(from + (i + 2) * kBlock));
+    };
+    return split(blocks(0), blocks(1),
+                 [](int l) { return l / kBlock * kBlock + 2 * l % kBlock + l % kBlock / (kBlock / 2) * W; });
+  }
 }
 
 // The lower halves of a and b, or the upper ones
@@ -67,8 +71,10 @@ ZEP_INLINE Vec<T, W> upperHalves(Vec<T, W> a, Vec<T, W> b) {
 
 template <class T, int W>
 ZEP_INLINE void storePairs(T* to, Z<Vec<T, W>> z) {
-  if constexpr (!z.re.kWhole || z.re.kBytes > 32) {
+  if constexpr (!z.re.kWhole) {
     storePairs(to, lower(z)), storePairs(to + W, upper(z));
+  } else if constexpr (z.re.kBytes == 64) {
+    store(to, zipLower(z.re, z.im)), store(to + W, zipUpper(z.re, z.im));
   } else {
     const auto a = zipLowerOfBlocks(z.re, z.im), b = zipUpperOfBlocks(z.re, z.im);
     if constexpr (a.kBytes == 16)
@@ -79,8 +85,10 @@ ZEP_INLINE void storePairs(T* to, Z<Vec<T, W>> z) {
 }
 template <class T, int W>  // the last number first
 ZEP_INLINE void storePairsBackwards(T* to, Z<Vec<T, W>> z) {
-  if constexpr (!z.re.kWhole || z.re.kBytes > 32) {
+  if constexpr (!z.re.kWhole) {
     storePairsBackwards(to, upper(z)), storePairsBackwards(to + W, lower(z));
+  } else if constexpr (z.re.kBytes == 64) {
+    storePairs(to, reverse(z));
   } else {
     const auto swapPairs = [](auto v) {
       return sizeof(T) == 8 ? v : shuffle(v, v, [](int l) { return l ^ 2; });

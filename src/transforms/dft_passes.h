@@ -21,33 +21,44 @@ struct Planes {
 
 // ---- Points in any order to transforms of a few points
 
-// Stores the first `wanted` of r results for W columns: column l at the points from place[l] on, no more than
-// r of them, so r >= W.
-template <int W, class T, class C>
-ZEP_INLINE void putColumns(const C* results, int r, int wanted, Planes<T> to, const int* place) {
+// Stores the results from i to `wanted` of r for W columns: those of lane l at the points from place(l) on,
+// no more than r of them.
+template <int W, class T, class In, class F>
+ZEP_INLINE void putColumns(In result, int r, int i, int wanted, Planes<T> to, F place) {
+  constexpr bool hasHalves = W * sizeof(T) > 16;
+  const int end = !hasHalves ? wanted : r < W ? 0 : wanted - W / 2;
 #pragma GCC unroll 16
-  for (int i = 0; i < wanted; i += W) {
+  for (; i < end; i += W) {
     const int k = i + W > r ? r - W : i;
     Vec<T, W> re[W], im[W];
 #pragma GCC unroll 8
-    for (int l = 0; l < W; ++l) re[l] = results[k + l].re, im[l] = results[k + l].im;
+    for (int l = 0; l < W; ++l) re[l] = result(k + l).re, im[l] = result(k + l).im;
     Points<T, W>::transpose(re), Points<T, W>::transpose(im);
 #pragma GCC unroll 8
-    for (int l = 0; l < W; ++l) to.template put<W>(place[l] + k, {re[l], im[l]});
+    for (int l = 0; l < W; ++l) to.template put<W>(place(l) + k, {re[l], im[l]});
   }
+  if constexpr (hasHalves)
+    if (i < wanted) {  // few are left: one half of the columns after the other
+      putColumns<W / 2>([&](int k) { return lower(result(k)); }, r, i, wanted, to, place);
+      putColumns<W / 2>([&](int k) { return upper(result(k)); }, r, i, wanted, to,
+                        [&](int lane) { return place(lane + W / 2); });
+    }
 }
 
 // Column c < columns has the points c, c + columns ... of src. Where there are fewer than W, src goes on
 // after its end, and `place` leads the others past the n points.
 template <class T, int W, class R>
 [[gnu::flatten]] void firstPass(R radix, const T* src, Planes<T> to, s64 columns, const int* place) {
+  using P = Points<T, W>;
   using C = Z<Vec<T, W>>;
   for (s64 i = 0; i < columns; i += W) {
     const s64 c = i && i + W > columns ? columns - W : i;
+    const T* const from = apart(src + 2 * c);  // or an address for each row is counted up in memory
     C z[R::kMost];
-    radix.template transform<Vec<T, W>>([&](int j) { return loadPairs<W>(src + 2 * (c + j * columns)); },
+    radix.template transform<Vec<T, W>>([&](int j) { return P::loadPairs(from + 2 * j * columns); },
                                         [&](int k, C x) { z[k] = x; });
-    putColumns<W>(z, radix.n, radix.n, to, place + c);
+    putColumns<W>([&](int k) { return z[k]; }, radix.n, 0, radix.n, to,
+                  [=](int lane) { return place[c + P::pointIn(lane)]; });
   }
 }
 
@@ -71,8 +82,10 @@ template <class T, int W, class R>
       const C a = z[k], b = z[radix.n - k];
       x[k] = {a.re + b.re, a.im - b.im}, y[k] = {a.im + b.im, b.re - a.re};
     }
-    putColumns<W>(x, radix.n, radix.n / 2 + 1, to, place + c);
-    putColumns<W>(y, radix.n, radix.n / 2 + 1, to, place + d);
+    putColumns<W>([&](int k) { return x[k]; }, radix.n, 0, radix.n / 2 + 1, to,
+                  [=](int lane) { return place[c + lane]; });
+    putColumns<W>([&](int k) { return y[k]; }, radix.n, 0, radix.n / 2 + 1, to,
+                  [=](int lane) { return place[d + lane]; });
   }
 }
 

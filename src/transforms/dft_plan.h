@@ -7,32 +7,50 @@
 
 namespace zep::ZEP_VARIANT::dft {
 
-// As many lanes as a pass takes, and for fewer columns. 64-byte registers are no faster here than 32-byte
-// ones.
-template <class T>
-inline constexpr int kWide = kVariant >= 3 ? 32 / sizeof(T) : 16 / sizeof(T);
+template <int N>
+using Constant = std::integral_constant<int, N>;
+
+// The fewest lanes, and the most that a first pass takes: it is slower with 16, which change places with 16
+// results.
 template <class T>
 inline constexpr int kNarrow = 16 / sizeof(T);
-
 template <class T>
-constexpr int lanesFor(s64 columns) {
-  return columns >= kWide<T> ? kWide<T> : kNarrow<T>;
+inline constexpr int kWide = kLanes<T> < 8 ? kLanes<T> : 8;
+
+// The most lanes that some columns fill
+template <class T>
+constexpr int lanesFor(s64 columns, int most = kLanes<T>) {
+  while (most > columns && most > kNarrow<T>) most /= 2;
+  return most;
+}
+
+// Calls f(lanes) with lanes as a type of its own.
+template <class T, int kMost = kLanes<T>, class F>
+ZEP_INLINE void withLanes(int lanes, const F& f) {  // a copy would wait for what f holds to be stored
+  if constexpr (kMost > kNarrow<T>)
+    if (lanes < kMost) return withLanes<T, kMost / 2>(lanes, f);
+  f(Constant<kMost>{});
 }
 
 // Measured times of a butterfly in the first pass and in others, which only count against each other. Radices
 // with a time have code of their own; all others are odd and share it.
-constexpr short kFirstTimes[] = {0, 0, 0, 0, 110, 180, 0, 300, 191, 333, 345, 0, 331, 0, 0, 458, 432};
-constexpr short kLaterTimes[] = {0, 0, 23, 38, 47, 82, 0, 148, 127};
-using FirstRadices = std::integer_sequence<int, 4, 5, 7, 8, 9, 10, 12, 15, 16>;
-using LaterRadices = std::integer_sequence<int, 2, 3, 4, 5, 7, 8>;
+constexpr short kFirstTimes[] = {0, 0,   0, 0,   66,  180, 0, 205, 144, 326, 301,
+                                 0, 284, 0, 473, 505, 400, 0, 687, 0,   610};
+constexpr short kLaterTimes[] = {0, 0, 23, 38, 54, 86, 0, 128, 164, 230};
+using FirstRadices = std::integer_sequence<int, 4, 5, 7, 8, 9, 10, 12, 14, 15, 16, 18, 20>;
+using LaterRadices =
+    std::conditional_t<kVariant == 5, std::integer_sequence<int, 2, 3, 4, 5, 7, 8, 9>,  // with 32 registers
+                       std::integer_sequence<int, 2, 3, 4, 5, 7, 8>>;
 
 template <int N>
 constexpr bool isShared(int radix, const short (&times)[N]) {
   return radix >= N || !times[radix];
 }
-template <int N>
-constexpr int timeOf(int radix, const short (&times)[N]) {
-  return isShared(radix, times) ? 9 * radix * radix / 2 + 30 * radix : times[radix];
+constexpr int firstTime(int radix) {
+  return isShared(radix, kFirstTimes) ? 3 * radix * radix + 30 * radix : kFirstTimes[radix];
+}
+constexpr int laterTime(int radix) {
+  return isShared(radix, kLaterTimes) ? 3 * radix * radix + 14 * radix : kLaterTimes[radix];
 }
 
 struct Pass {
@@ -52,23 +70,24 @@ struct Plan {
 // The plan that begins with a radix. The order of the others matters little, but the costliest come last:
 // their columns fill whole vectors there.
 template <class T>
-Plan planFrom(int first, int n, bool real) {
+Plan planFrom(int first, int n, bool real, int lanes = kLanes<T>) {
+  constexpr bool hasNines = kVariant == 5 && !kSingle<T>;  // where they are faster than threes
   Plan plan{n, real};
-  const auto add = [&](int radix, s64 columns, int span, int lanes, s64 time) {
-    plan.passes[plan.count++] = {radix, lanes, span, 0};
-    plan.time += (columns + lanes - 1) / lanes * time + 100;
+  const auto add = [&](int radix, s64 columns, int span, int w, s64 time) {
+    plan.passes[plan.count++] = {radix, w, span, 0};
+    plan.time += (columns + w - 1) / w * time + 24;
   };
   int left = n / first;
-  add(first, left, left, lanesFor<T>(first < left ? first : left), timeOf(first, kFirstTimes));
+  add(first, real ? (left + 1) / 2 : left, left, lanesFor<T>(left, kWide<T>), firstTime(first));
   const auto next = [&](int radix) {
     const int span = n / left;
     const s64 columns = real ? span / 2 + 1 : span;
     left /= radix;
-    add(radix, columns, span, lanesFor<T>(columns), s64{left} * timeOf(radix, kLaterTimes));
+    add(radix, columns, span, lanesFor<T>(columns, lanes), s64{left} * laterTime(radix));
   };
   while (left % 2 == 0) next(left % 8 == 0 && left % 32 != 16 ? 8 : left % 4 == 0 ? 4 : 2);
   for (int radix = 3; left > 1; radix += 2)
-    while (left % radix == 0) next(radix);
+    while (left % radix == 0) next(radix == 3 && hasNines && left % 9 == 0 ? 9 : radix);
   return plan;
 }
 
@@ -192,23 +211,17 @@ void addPlaces(Tables<T>& tables, Plan& plan) {
 
 // ---- Execution
 
-template <int N>
-using Constant = std::integral_constant<int, N>;
-
 // Calls f(lanes, radix, factors) with lanes and radix as types of their own.
 template <bool kFirst, bool kReal, class T, int... R, class F>
 ZEP_INLINE void withPass(std::integer_sequence<int, R...>, const Pass& pass, const T* table, F f) {
-  const auto withLanes = [&]<int W>(Constant<W> lanes) {
+  withLanes<T, kFirst ? kWide<T> : kLanes<T>>(pass.lanes, [&]<int W>(Constant<W> lanes) {
     const auto is = [&]<int K>(Constant<K>) {
-      if constexpr ((!kFirst || K >= W) && (!kReal || K % 2))
+      if constexpr (!kReal || K % 2)
         if (pass.radix == K) return f(lanes, Radix<K>{}, table), true;
       return false;
     };
     if (!(is(Constant<R>{}) || ...)) f(lanes, AnyRadix<T>{pass.radix, table}, table + 2 * pass.radix);
-  };
-  if constexpr (kWide<T> != kNarrow<T>)
-    if (pass.lanes == kWide<T>) return withLanes(Constant<kWide<T>>{});
-  withLanes(Constant<kNarrow<T>>{});
+  });
 }
 
 // The transform of src, complex pairs or an odd number of real ones. The result stands in order in the
@@ -217,11 +230,11 @@ template <bool kReal, class T>
 void runPasses(const DftSpec<T>& spec, const T* src, Planes<T> p) {
   const Plan& plan = spec.plan;
   const Pass& first = plan.passes[0];
-  T copy[2 * (AnyRadix<T>::kMost + 1) * kWide<T>];
+  T copy[2 * (AnyRadix<T>::kMost + 1) * kNarrow<T>];
   if (first.span < first.lanes) {  // the last columns are read past their end
     const int length = (kReal ? 1 : 2) * plan.points;
     __builtin_memcpy(copy, src, length * sizeof(T));
-    __builtin_memset(copy + length, 0, 2 * kWide<T> * sizeof(T));
+    __builtin_memset(copy + length, 0, 2 * kNarrow<T> * sizeof(T));
     src = copy;
   }
   const int* places = reinterpret_cast<const int*>(tableAt(spec, plan.places));

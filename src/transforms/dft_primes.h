@@ -10,9 +10,13 @@ namespace zep::ZEP_VARIANT::dft {
 // so with j = g^a and k = g^b the factor of x(j) in X(k) is a matter of a + b: those of W results stand side
 // by side in one table of cos and sin of 2 pi g^i / p. The points j and p - j share their factors.
 
+// Two vectors of results are made at a time: 32 bytes each, as there are few.
+template <class T>
+inline constexpr int kResults = kVariant >= 3 ? 32 / sizeof(T) : 16 / sizeof(T);
+
 template <class T>
 constexpr int rootsOf(int p) {
-  return p - 1 + 2 * kWide<T>;
+  return p - 1 + 2 * kResults<T>;
 }
 
 inline int generatorOf(int p) {
@@ -39,7 +43,7 @@ void addDirectTables(Tables<T>& tables, DftSpec<T>& spec) {
 // The points are real, or pairs; out(k, re, im) takes the results, of real points those up to p / 2.
 template <bool kReal, class T, class Out>
 [[gnu::flatten]] void transformDirectly(const DftSpec<T>& spec, const T* x, Out out) {
-  constexpr int W = kWide<T>, kParts = kReal ? 1 : 2, kMost = longestDirect<double>(true);
+  constexpr int W = kResults<T>, kParts = kReal ? 1 : 2, kMost = longestDirect<double>(true);
   using V = Vec<T, W>;
   const int p = spec.points, m = p / 2;
   const auto* powers = reinterpret_cast<const u8*>(tableAt(spec, spec.powers));
@@ -95,7 +99,7 @@ Plan planConvolution(s64 points, s64 wanted, const Sizes& sizes) {
       const s64 length = unit * m;
       if (length < points + wanted - 1 || length % (8 * kWide<T>)) continue;
       if (m == 8 && length * s64(sizeof(T)) >= 32768 && fits(unit * 9)) continue;
-      return planFrom<T>(length % (16 * kWide<T>) ? 8 : 16, int(length), false);
+      return planFrom<T>(length % (16 * kWide<T>) ? 8 : 16, int(length), false, kWide<T>);
     }
 }
 
@@ -112,7 +116,7 @@ void convolve(const DftSpec<T>& spec, int last, Planes<T> p, const T* filter, T*
   const auto withRadix = [&](auto f) {
     withPass<false, false>(LaterRadices{}, pass, tableAt(spec, pass.table),
                            [&]<int L, class R>(Constant<L>, R radix, const T* factors) {
-                             if constexpr (L == W && R::kMost <= 8) f(radix, factors);
+                             if constexpr (L == W && R::kMost <= 9) f(radix, factors);
                            });
   };
   withRadix([&](auto radix, const T* factors) { passBackwards<T, W>(radix, p, n, pass.span, factors); });
