@@ -309,7 +309,7 @@ static void* bufferInPlace(const Task<T>& task) {
 }
 
 static void filterNinths(const Task<u8>& task) {
-  filterNeighbours<u8>(
+  filterNeighbours<3, u8>(
       task.src, task.dst, [](auto left, auto, auto right) { return sumThree(left, right); },
       [](auto above, auto here, auto below) { return ninths(above + here + below); }, bufferInPlace(task));
 }
@@ -317,7 +317,7 @@ static void filterNinths(const Task<u8>& task) {
 // The same for words, whose ninths follow the general rule.
 template <class T>
 static void filterNinths(const Task<T>& task, Product<T> product) {
-  filterNeighbours<s32>(
+  filterNeighbours<3, s32>(
       task.src, task.dst, [](auto left, auto here, auto right) { return left + here + right; },
       [=](auto above, auto here, auto below) { return product(above + here + below); }, bufferInPlace(task));
 }

@@ -4,7 +4,7 @@
 //   filterPieces()  for filters of whole windows: cuts the image into pieces whose windows are all in memory
 //   slideRows()     for filters of rows and then of columns: makes every row once
 //
-// neighbours.h has a third, the fastest, for windows of 3 x 3 pixels that are all treated alike.
+// neighbours.h has a third, the fastest, for windows of 3 x 3 or 5 x 5 pixels that are all treated alike.
 #pragma once
 
 #include "border/border.h"

@@ -5,7 +5,7 @@
 // last bits, and every variant has orders of its own, which also depend on where in its row an output stands.
 #pragma once
 
-#include "filters/filter.h"
+#include "filters/row_taps.h"
 
 namespace zep::ZEP_VARIANT::gaussian {
 
@@ -152,31 +152,6 @@ ZEP_INLINE auto valuesAt(Whole<N> at, const T* p) {
   else
     return convert<V>(at(p));
 }
-
-// The pixels under each of a few taps, for N outputs side by side. Those of the border go straight into
-// registers: what has just been stored one by one cannot be loaded as a vector at once.
-template <int kTaps, int N, class T>
-struct Window {
-  Vec<T, N> pixels[kTaps];
-
-  ZEP_INLINE Window(const BorderedImage<T>& src, const T* row, std::ptrdiff_t x) {
-    constexpr int kMiddle = kTaps / 2;
-    const auto pixel = [&](std::ptrdiff_t i) {
-      const std::ptrdiff_t place = src.columns(i);
-      T value;
-      __builtin_memcpy(&value, place == kNoPixel ? &src.value : row + place, sizeof(T));
-      return Vec<T, N>(value);
-    };
-    pixels[kMiddle] = load<N>(row + x);
-    for (int t = 1; t <= kMiddle; ++t) {
-      const Vec<T, N> before = pixels[kMiddle - t + 1], after = pixels[kMiddle + t - 1];
-      pixels[kMiddle - t] = x >= t ? load<N>(row + x - t) : lanesFrom<N - 1>(pixel(x - t), before);
-      pixels[kMiddle + t] =
-          x + N + t <= src.size.width ? load<N>(row + x + t) : lanesFrom<1>(after, pixel(x + N + t - 1));
-    }
-  }
-  Vec<T, N> operator()(int t) const { return pixels[t]; }
-};
 
 // Splits a row into the outputs whose windows are all in the image, middle(first window, x, count), and those
 // near its ends, ends(first window, x, count), whose windows are copied with their border. In rows that are

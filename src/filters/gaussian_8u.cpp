@@ -39,12 +39,11 @@ class ByteFilter {
   ZEP_INLINE void blurWithFewTaps(const BorderedImage<u8>& src, const u8* row, s16* to) const {
     constexpr int kReach = kTaps / 2;
     const std::ptrdiff_t last = src.size.width - kAtOnce;
+    eachEnd<kTaps, kAtOnce>(src, [&](auto at, const auto& taps) { at.put(to, sumOfRow(taps(row + at.i))); });
     for (std::ptrdiff_t i = kAtOnce; i < last; i += kAtOnce) {
       const std::ptrdiff_t x = smallest(i, last - kReach);  // the windows of all outputs are in the row
       store(to + x, sumOfRow([=](int t) { return load<kAtOnce>(row + x - kReach + t); }));
     }
-    store(to, sumOfRow(Window<kTaps, kAtOnce, u8>(src, row, 0)));
-    if (last) store(to + last, sumOfRow(Window<kTaps, kAtOnce, u8>(src, row, last)));
   }
 
   // The outputs near both ends come from copies of the row that have its border.

@@ -119,12 +119,9 @@ void addUpLast(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, co
 template <int kTaps, class T, class Order, class Finish>
 [[gnu::flatten]] void addUpEnds(const BorderedImage<T>& src, const T* row, T* to,
                                 const Kernel<kTaps, float>& kernel, Order order, Finish finish) {
-  constexpr int N = kAtOnce<T>;
-  const auto add = [&](std::ptrdiff_t x) {
-    store(to + x, finish(order(Products{InRegisters(), Window<kTaps, N, T>(src, row, x), kernel})));
-  };
-  add(0);
-  if (src.size.width > N) add(src.size.width - N);
+  eachEnd<kTaps, kAtOnce<T>>(src, [&](auto at, const auto& taps) {
+    at.put(to, finish(order(Products{InRegisters(), taps(row + at.i), kernel})));
+  });
 }
 
 // ---- Orders of additions

@@ -45,15 +45,15 @@ static TwoResults<V> medians(Sorted<V, 3> first, Sorted<V, 3> a, Sorted<V, 3> b,
 // Not inlined: together with the other filters, there are not enough registers for its addresses.
 template <class T>
 [[gnu::noinline]] static void filter3x3(const BorderedImage<T>& src, Image<T> dst, void* buffer) {
-  filterNeighbours<T>(
+  filterNeighbours<3, T>(
       src, dst,
       [](auto left, auto here, auto right) {
         return sortRow(reordered<Key<T>>(left), reordered<Key<T>>(here), reordered<Key<T>>(right));
       },
-      [](auto... rows) {
+      ForTwo{[](auto... rows) {
         const auto [upper, lower] = medians(rows...);
         return TwoResults{reordered<T>(upper), reordered<T>(lower)};
-      },
+      }},
       buffer);
 }
 
@@ -73,6 +73,11 @@ class MedianFilter {
       : src(src), mask(mask), memory(memory), medians(mediansOf<T>(mask)) {}
 
   void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
+    if (mask.width == 5 && mask.height == 5) {
+      for (std::ptrdiff_t i = 0; i < height; i += kMostRows)
+        medians5x5(src, y + i, smallest(kMostRows, height - i), dst.from(0, i));
+      return;
+    }
     if (medians) return filterSmallWindows(y, height, dst);
     if constexpr (sizeof(T) < 8)
       if (suitsTiles())
@@ -102,12 +107,6 @@ class MedianFilter {
   static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
 
   void filterSmallWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
-    if (mask.width == 5 && mask.height == 5 && Filter5x5<T>::suitsWidth(src.size.width)) {
-      const Filter5x5<T> filter(src);
-      for (std::ptrdiff_t y = 0; y < height; y += kMostRows)
-        filter.filterRows(first + y, smallest(kMostRows, height - y), dst.from(0, y));
-      return;
-    }
     const std::ptrdiff_t inside = src.rows.first + src.reach.top, below = src.rows.end - src.reach.bottom;
     for (std::ptrdiff_t y = first, end = first + height, n; y < end; y += n) {
       const std::ptrdiff_t next = y < inside ? inside : y < below ? below : end;

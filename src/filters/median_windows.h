@@ -1,13 +1,13 @@
 // Medians of small windows, unrolled: each lane of a vector has a window of its own.
 //
-// The functions here take a region whose windows are all in memory: `src` begins where the window of the
-// first result does. They walk down the region, one vector wide, so that a row which is in order serves all
-// results that need it.
+// They go down an image, one vector wide, so that a row which is in order serves all results that need it.
+// Most functions here take a region whose windows are all in memory: `src` begins where the window of the
+// first result does.
 #pragma once
 
 #include <iterator>
 
-#include "filters/filter.h"
+#include "filters/neighbours.h"
 #include "filters/sorted.h"
 
 namespace zep::ZEP_VARIANT {
@@ -160,33 +160,34 @@ inline constexpr Comparison kFindMedian[] = {{8, 23},  {8, 21},  {12, 24}, {13, 
                                              {12, 20}, {14, 20}, {13, 9},  {20, 9},  {14, 20}};
 inline constexpr int kMedian = 20;
 
-// Two results at a time, one below the other: of their six rows, the four in the middle serve both, and each
-// pair of rows serves the next two results as well. load(y, to) fetches the five pixels around each place of
-// row y; `put(y, v)` takes the results of row y.
-template <class V, class Load, class Put>
-void medians5x5(std::ptrdiff_t height, Load load, Put put) {
+// One column of results, two at a time: of their six rows, the four in the middle serve both, and each pair
+// of rows serves the next two results as well. row(y) has the five pixels around each place of a row.
+template <class T, class At, class Row>
+void medians5x5(At at, std::ptrdiff_t height, Row row, Image<T> dst) {
   constexpr bool kManyRegisters = kVariant >= 5;
+  using V = Vec<Key<T>, At::kCount>;
   V room[35], *first = room, *second = first + 5, *third = second + 5, *pair = third + 5,
               *nextPair = pair + 10;
   // What waits for its turn stays in memory, to leave the registers to the others.
   asm("" : "+r"(first), "+r"(second), "+r"(third), "+r"(pair), "+r"(nextPair) : : "memory");
   V fourth[5], pairInRegisters[10], start[10];
   const auto loadSorted = [&](std::ptrdiff_t y, V* to) {
-    load(y, to);
+    const Sorted<V, 5> pixels = row(y);
+    repeat<5>([&](auto i) { to[i] = pixels[i]; });
     compare<kSortRow>(to);
   };
-  loadSorted(0, start);
+  loadSorted(-2, start);
   copyValues<5>(first, start);
-  loadSorted(1, start);
-  loadSorted(2, start + 5);
+  loadSorted(-1, start);
+  loadSorted(0, start + 5);
   copyValues<5>(second, start + 5);
   compare<kMergeRows>(start);
   copyValues<10>(kManyRegisters ? pairInRegisters : pair, start);
-  loadSorted(3, fourth);
+  loadSorted(1, fourth);
   for (std::ptrdiff_t y = 0; y < height; y += 2) {
     V lower[25], upper[25];
     copyValues<5>(lower, fourth);
-    loadSorted(y + 4, lower + 5);
+    loadSorted(y + 2, lower + 5);
     copyValues<5>(third, lower + 5);
     compare<kMergeRows>(lower);
     copyValues<10>(lower + 10, kManyRegisters ? pairInRegisters : pair);
@@ -195,131 +196,24 @@ void medians5x5(std::ptrdiff_t height, Load load, Put put) {
     copyValues<20>(upper, lower);
     copyValues<5>(upper + 20, first);
     compare<kFindMedian>(upper);
-    loadSorted(y + 5, fourth);
+    loadSorted(y + 3, fourth);
     copyValues<5>(lower + 20, fourth);
     compare<kFindMedian>(lower);
-    put(smallest(y + 1, height - 1), lower[kMedian]);
-    put(y, upper[kMedian]);
+    at.put(dst.row(smallest(y + 1, height - 1)), reordered<T>(lower[kMedian]));
+    at.put(dst.row(y), reordered<T>(upper[kMedian]));
     std::swap(first, second);
     std::swap(second, third);
     std::swap(pair, nextPair);
   }
 }
 
-// Fetches five pixels around each place of a row.
-template <class T, class V>
-void loadFive(const T* row, V* to) {
-  repeat<5>([=](auto i) { to[i] = loadKeys(row + i); });
-}
-
+// The medians of some rows of an image.
 template <class T>
-[[gnu::flatten]] void medians5x5(Image<const T> src, Image<T> dst, Size size) {
-  using V = Vec<Key<T>, kWindowsAtOnce<T>>;
-  eachVector<V::kCount>(size.width, [=](std::ptrdiff_t x) {
-    medians5x5<V>(
-        size.height,
-        [=](std::ptrdiff_t y, V* to) { loadFive(src.row(smallest(y, size.height + 3)) + x, to); },
-        [=](std::ptrdiff_t y, V medians) { storeKeys(dst.row(y) + x, medians); });
-  });
+void medians5x5(const BorderedImage<T>& src, std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) {
+  const auto listPixels = [](auto... pixels) { return listOf(reordered<Key<T>>(pixels)...); };
+  const Neighbours<5, T, T, decltype(listPixels)> neighbours(src, listPixels);
+  neighbours.walkDown(y, height, dst, [](auto... column) { medians5x5(column...); });
 }
-
-// The same with a border that joins the other pixels in registers.
-template <class T>
-class Filter5x5 {
- public:
-  explicit Filter5x5(const BorderedImage<T>& src) : src(src) {
-    for (T& pixel : constantRow) pixel = src.value;
-  }
-
-  // Both pixels beside a vector are in the image, or both in the border, which repeats one pixel.
-  static bool suitsWidth(std::ptrdiff_t width) { return width == kN || width >= kN + 2; }
-
-  [[gnu::noinline]] void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
-    const std::ptrdiff_t width = src.size.width, last = width - kN;
-    const bool hasLeft = src.columns.has(-1), hasRight = src.columns.has(width);
-    if (last == 0 && !hasLeft && !hasRight) return filterColumn(0, y, height, dst, atEnds<true, true>());
-    if (!hasLeft) filterColumn(0, y, height, dst, atEnds<true, false>());
-    for (std::ptrdiff_t x = hasLeft ? 0 : kN; x < (hasRight ? width : last); x += kN)
-      filterColumn(smallest(x, src.columns.end - 2 - kN), y, height, dst, [](const T* p, V* to) {
-        __builtin_prefetch(p + 128 / sizeof(T));  // a processor does not foresee a walk down the columns
-        loadFive(p - 2, to);
-      });
-    if (!hasRight) filterColumn(last, y, height, dst, atEnds<false, true>());
-  }
-
- private:
-  static constexpr int kN = kWindowsAtOnce<T>;
-  using V = Vec<Key<T>, kN>;
-
-  // The pixels around each place of a vector that has a border to its left, to its right, or both.
-  template <bool kLeft, bool kRight>
-  auto atEnds() const {
-    return [constant = src.columns.border == Border::constant ? &src.value : nullptr](const T* p, V* to) {
-      const auto borderAt = [=](const T* nearest) {
-        T pixel;  // which may not be aligned
-        __builtin_memcpy(&pixel, constant ? constant : nearest, sizeof(T));
-        return Vec<T, kN>(pixel);
-      };
-      const auto here = inRegister(load<kN>(p));
-      to[2] = reordered<Key<T>>(here);
-      if constexpr (kLeft) {
-        const auto border = borderAt(p);
-        to[0] = reordered<Key<T>>(lanesFrom<kN - 2>(border, here));
-        to[1] = reordered<Key<T>>(lanesFrom<kN - 1>(border, here));
-      } else {
-        to[0] = loadKeys(p - 2);
-        to[1] = loadKeys(p - 1);
-      }
-      if constexpr (kRight) {
-        const auto border = borderAt(p + kN - 1);
-        to[3] = reordered<Key<T>>(lanesFrom<1>(here, border));
-        to[4] = reordered<Key<T>>(lanesFrom<2>(here, border));
-      } else {
-        to[3] = loadKeys(p + 1);
-        to[4] = loadKeys(p + 2);
-      }
-    };
-  }
-
-  // The rows of the image, one after the other, from x on. Those above and below it cost no question.
-  class Rows {
-   public:
-    Rows(const BorderedImage<T>& src, const T* constantRow, std::ptrdiff_t x, std::ptrdiff_t y)
-        : constantRow(src.rows.border == Border::constant ? constantRow : nullptr),
-          step(src.image.step),
-          place(y - src.rows.first),
-          last(src.rows.end - 1 - src.rows.first) {
-      const std::ptrdiff_t nearest = place < 0 ? 0 : smallest(place, last);
-      row = src.image.row(src.rows.first + nearest) + x;
-    }
-    const T* next() {
-      const T* const here = constantRow && std::size_t(place) > std::size_t(last) ? constantRow : row;
-      std::ptrdiff_t down = std::size_t(place) < std::size_t(last) ? step : 0;
-      asm("" : "+r"(down));  // or the compiler writes the loop out for each case
-      row = Image<const T>{row, down}.row(1);
-      ++place;
-      return here;
-    }
-
-   private:
-    const T *const constantRow, *row;
-    const std::ptrdiff_t step;
-    std::ptrdiff_t place;
-    const std::ptrdiff_t last;
-  };
-
-  template <class Load>
-  [[gnu::flatten]] void filterColumn(std::ptrdiff_t x, std::ptrdiff_t first, std::ptrdiff_t height,
-                                     Image<T> dst, Load load) const {
-    Rows rows(src, constantRow + 2, x, first - 2);
-    medians5x5<V>(
-        height, [&](std::ptrdiff_t, V* to) { load(rows.next(), to); },
-        [=](std::ptrdiff_t y, V medians) { storeKeys(dst.row(y) + x, medians); });
-  }
-
-  const BorderedImage<T>& src;
-  T constantRow[kN + 4];  // as much of a constant border as a column reads
-};
 
 // ---- The function for a window
 
@@ -330,7 +224,6 @@ using WindowMedians = void (*)(Image<const T> src, Image<T> dst, Size size);
 template <class T>
 WindowMedians<T> mediansOf(Size window) {
   const auto [width, height] = window;
-  if (width == 5 && height == 5) return medians5x5<T>;
   if (width == 5 && height == 3) return medians5x3<T>;
   if (width == 3 && height == 5) return medians3x5<T>;
   if (width != 1 && height != 1) return nullptr;
@@ -356,14 +249,14 @@ WindowMedians<T> mediansOf(Size window) {
 
 // Compiled in median_windows.cpp.
 extern template WindowMedians<u8> mediansOf(Size window);
-extern template class Filter5x5<u8>;
+extern template void medians5x5(const BorderedImage<u8>&, std::ptrdiff_t, std::ptrdiff_t, Image<u8>);
 extern template WindowMedians<u16> mediansOf(Size window);
-extern template class Filter5x5<u16>;
+extern template void medians5x5(const BorderedImage<u16>&, std::ptrdiff_t, std::ptrdiff_t, Image<u16>);
 extern template WindowMedians<s16> mediansOf(Size window);
-extern template class Filter5x5<s16>;
+extern template void medians5x5(const BorderedImage<s16>&, std::ptrdiff_t, std::ptrdiff_t, Image<s16>);
 extern template WindowMedians<float> mediansOf(Size window);
-extern template class Filter5x5<float>;
+extern template void medians5x5(const BorderedImage<float>&, std::ptrdiff_t, std::ptrdiff_t, Image<float>);
 extern template WindowMedians<double> mediansOf(Size window);
-extern template class Filter5x5<double>;
+extern template void medians5x5(const BorderedImage<double>&, std::ptrdiff_t, std::ptrdiff_t, Image<double>);
 
 }  // namespace zep::ZEP_VARIANT

@@ -1,7 +1,8 @@
 // Rows of results that are each made of a few neighbours: at their place, and at both sides of it.
 #pragma once
 
-#include "simd/rows.h"
+#include "filters/filter.h"
+#include "simd/constants.h"
 #include "simd/shuffles.h"
 
 namespace zep::ZEP_VARIANT {
@@ -41,6 +42,85 @@ ZEP_INLINE auto tapsAround(WholeLine<N> at, const T* p) {
     return RowTaps<K, Vec<T, N>>{shifted(std::integral_constant<int, k - K / 2>())...};
   }
   (std::make_integer_sequence<int, K>());
+}
+
+// The taps of a vector with which a row begins, ends, or both: pixels of the border join the others in
+// registers. It can be called for every row, with the address of the vector's first pixel.
+template <int K, bool kBegins, bool kEnds, class At, class T>
+class TapsAtEnds {
+ public:
+  TapsAtEnds(const BorderedImage<T>& src, At vector) : at(vector) {
+    for (int i = 0; i < kReach; ++i) {
+      before[i] = beside(src, at.i - 1 - i);
+      after[i] = beside(src, smallest(at.i + N, src.size.width) + i);
+      areAlike &= (!kBegins || before[i].offset == before[0].offset) &&
+                  (!kEnds || after[i].offset == after[0].offset);
+    }
+    at.i = 0;  // the address is that of the vector
+  }
+
+  ZEP_INLINE RowTaps<K, Vec<T, At::kCount>> operator()(const T* p) const {
+    V left = inRegister(V(before[kReach - 1](p))), right = inRegister(V(after[kReach - 1](p)));
+    if (!areAlike)
+      repeat<kReach - 1>([&](auto i) ZEP_INLINE_LAMBDA {
+        left = lanesFrom<1>(left, V(before[kReach - 2 - i](p)));
+        right = lanesFrom<N - 1>(V(after[kReach - 2 - i](p)), right);
+      });
+    RowTaps<K, V> taps;
+    const V here = taps.pixels[kReach] = inRegister(at(p));
+    repeat<kReach>([&](auto i) ZEP_INLINE_LAMBDA {
+      constexpr int kAway = i + 1;
+      V &previous = taps.pixels[kReach - kAway], &next = taps.pixels[kReach + kAway];
+      previous = kBegins ? lanesFrom<N - kAway>(left, here) : load<N>(p - kAway);
+      if constexpr (!kEnds) {
+        next = load<N>(p + kAway);
+      } else if constexpr (std::is_same_v<At, Whole<N>>) {
+        next = lanesFrom<kAway>(here, right);
+      } else {
+        const V pixel = after[i](p);
+        next = lanesFrom<1>(select(laneNumbers<V>() < T(at.count), taps.pixels[kReach + i], pixel), pixel);
+      }
+    });
+    return taps;
+  }
+
+ private:
+  static constexpr int kReach = K / 2, N = At::kCount;
+  using V = Vec<T, N>;
+
+  // A pixel beside the vector: one of its row, or the same for every row.
+  struct Beside {
+    std::uintptr_t offset, isInRow;  // all bits or none
+
+    T operator()(const T* p) const {
+      const auto row = reinterpret_cast<std::uintptr_t>(p) & isInRow;
+      T pixel;  // which may not be aligned
+      __builtin_memcpy(&pixel, reinterpret_cast<const T*>(row + offset), sizeof(T));
+      return pixel;
+    }
+  };
+  Beside beside(const BorderedImage<T>& src, std::ptrdiff_t column) const {
+    const std::ptrdiff_t place = src.columns(column);
+    if (place == kNoPixel) return {reinterpret_cast<std::uintptr_t>(&src.value), 0};
+    return {(place - at.i) * sizeof(T), UINTPTR_MAX};
+  }
+
+  At at;
+  Beside before[kReach], after[kReach];  // from the nearest on
+  bool areAlike = true;                  // which they are unless the border is a mirror or in memory
+};
+
+// Calls f(at, taps) for the vectors with which rows of at least N pixels begin and end.
+template <int K, int N, class T, class F>
+ZEP_INLINE void eachEnd(const BorderedImage<T>& src, F f) {
+  using At = Whole<N>;
+  const std::ptrdiff_t last = src.size.width - N;
+  if (last >= K / 2) {
+    f(At{0}, TapsAtEnds<K, true, false, At, T>(src, {0}));
+    f(At{last}, TapsAtEnds<K, false, true, At, T>(src, {last}));
+  } else {
+    for (std::ptrdiff_t x = 0; x <= last; ++x) f(At{x}, TapsAtEnds<K, true, true, At, T>(src, {x}));
+  }
 }
 
 // mapRow() for an f that reads neighbours by tapsAround(at, row): from the row src, or from others that lie

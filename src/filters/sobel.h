@@ -9,68 +9,6 @@ namespace zep::ZEP_VARIANT {
 
 // ---- 8u and 16u: the sums are exact in any order
 
-// filterNeighbours() for windows of 5 x 5 pixels: ofRow gets five pixels of a row, ofRows five such rows.
-template <class L, class S, class D, class OfRow, class OfRows>
-class WindowFilter {
- public:
-  static void filter(const BorderedImage<S>& src, Image<D> dst, OfRow ofRow, OfRows ofRows) {
-    const WindowFilter filter{src, ofRow, ofRows};
-    for (std::ptrdiff_t y = 0; y < src.size.height; y += kRows)
-      filter.filterRows(y, smallest(kRows, src.size.height - y), dst.from(0, y));
-  }
-
-  const BorderedImage<S>& src;
-  const OfRow ofRow;
-  const OfRows ofRows;
-
- private:
-  static constexpr int N = kSideBySide<L, S>, kRows = 16;
-
-  // One column of vectors after the other. Where windows need a border, they are copied with it.
-  void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<D> dst) const {
-    const std::ptrdiff_t width = src.size.width;
-    const S* rows[kRows + 4];  // null: a row of a constant border
-    bool hasConstantRows = false;
-    for (std::ptrdiff_t i = 0; i < height + 4; ++i) {
-      const std::ptrdiff_t place = src.rows(y + i - 2);
-      rows[i] = place == kNoPixel ? nullptr : src.image.row(place);
-      hasConstantRows |= !rows[i];
-    }
-    S copies[kRows + 4][N + 4];
-    const S* windows[kRows + 4];
-    const auto filterFrom = [&](std::ptrdiff_t x, auto at) {
-      const std::ptrdiff_t n = smallest(N, width);
-      const bool isInside = src.columns.has(x - 2) && src.columns.has(x + n + 1) && n == N;
-      if (isInside && !hasConstantRows) return filterColumn(at, rows, x - 2, height, dst.from(x, 0));
-      for (std::ptrdiff_t i = 0; i < height + 4; ++i) {
-        windows[i] = isInside && rows[i] ? rows[i] + x - 2 : copies[i];
-        if (windows[i] == copies[i]) src.copyRow(copies[i], x - 2, y + i - 2, n + 4);
-      }
-      filterColumn(at, windows, 0, height, dst.from(x, 0));
-    };
-    if (width < N) return filterFrom(0, Rest<N>{0, int(width)});
-    for (std::ptrdiff_t x = 0; x < width - N; x += N) filterFrom(x, Whole<N>{});
-    filterFrom(width - N, Whole<N>{});
-  }
-
-  template <class At>
-  [[gnu::flatten]] void filterColumn(At at, const S* const* windows, std::ptrdiff_t x, std::ptrdiff_t height,
-                                     Image<D> dst) const {
-    const auto read = [&](std::ptrdiff_t i) {
-      return ofTaps<5>(ofRow, [p = windows[i] + x](std::ptrdiff_t k) { return convert<L>(load<N>(p + k)); });
-    };
-    auto first = read(0), second = read(1), third = read(2), fourth = read(3);
-    for (std::ptrdiff_t y = 0; y < height; ++y) {
-      const auto fifth = read(y + 4);
-      at.put(dst.row(y), ofRows(first, second, third, fourth, fifth));
-      first = second;
-      second = third;
-      third = fourth;
-      fourth = fifth;
-    }
-  }
-};
-
 template <class V>
 V smooth(V a, V m, V b) {
   return (a + m) + (m + b);
@@ -98,10 +36,9 @@ struct Slope {
 template <class L, class S, class D, class OfRow, class OfRows>
 void filterWindows(const BorderedImage<S>& src, Image<D> dst, OfRow ofRow, OfRows ofRows) {
   if (src.reach.left == 1)
-    filterNeighbours<L>(src, dst, ofRow,
-                        [=](auto above, auto here, auto below) { return ofRows(above, here, below); });
+    filterNeighbours<3, L>(src, dst, ofRow, ofRows);
   else
-    WindowFilter<L, S, D, OfRow, OfRows>::filter(src, dst, ofRow, ofRows);
+    filterNeighbours<5, L>(src, dst, ofRow, ofRows);
 }
 
 // norm(x, y) makes a result of both derivatives: left minus right, and above minus below. L: lanes for the
@@ -172,8 +109,7 @@ class FloatGradients {
   }
 
   // The pixels before `left` and from `right` on need a border at their side, and are apart.
-  [[gnu::flatten]] void filterRow(std::ptrdiff_t y, std::ptrdiff_t left, std::ptrdiff_t right,
-                                  float* to) const {
+  void filterRow(std::ptrdiff_t y, std::ptrdiff_t left, std::ptrdiff_t right, float* to) const {
     Rows rows;
     for (std::ptrdiff_t i = 0; i < K; ++i) {
       const std::ptrdiff_t place = src.rows(y + i - kReach);
@@ -281,7 +217,7 @@ void filterBy(Norm norm, const BorderedImage<u16>& src, Image<float> dst, u8*) {
   filterGradients<s32>(src, dst, [=](auto x, auto y) { return norm(convert<float>(x), convert<float>(y)); });
 }
 template <class Norm>
-void filterBy(Norm norm, const BorderedImage<float>& src, Image<float> dst, u8* buffer) {
+[[gnu::flatten]] void filterBy(Norm norm, const BorderedImage<float>& src, Image<float> dst, u8* buffer) {
   if (src.reach.left == 1)
     FloatGradients<3, Norm>(src, Workspace(buffer), norm).filter(dst);
   else

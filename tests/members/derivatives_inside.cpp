@@ -60,16 +60,12 @@ void expectMask(const Mask& mask, Filter filter) {
   }
 }
 
-// ---- The frames of the exported derivative take any step along the rows and any along the columns
+// ---- The frame of the exported derivative takes any step along the rows and any along the columns
 
 template <int kSide = 3, class S = u8, class D = s16, class OfRow, class OfRows>
 void testMask(const Mask& mask, OfRow ofRow, OfRows ofRows) {
   expectMask<kSide, S, D>(mask, [=](const BorderedImage<S>& src, Image<D> dst) {
-    if constexpr (kSide == 3)
-      filterNeighbours<D>(src, dst, ofRow,
-                          [=](auto above, auto here, auto below) { return ofRows(above, here, below); });
-    else
-      WindowFilter<D, S, D, OfRow, OfRows>::filter(src, dst, ofRow, ofRows);
+    filterNeighbours<kSide, D>(src, dst, ofRow, ofRows);
   });
 }
 
