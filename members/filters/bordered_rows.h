@@ -2,8 +2,8 @@
 // reaches: bytes under masks of whole numbers, and floats.
 #pragma once
 
-#include "filters/ordered_sums.h"
 #include "simd/images.h"
+#include "simd/ordered_sums.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -82,12 +82,10 @@ inline void filterRowInThrees(const float* src, float* dst, std::ptrdiff_t n, co
                               int taps) {
   if (n <= 0) return;
   mapRow(dst, n, [=](auto at) {
-    const auto product = [=](int t) { return at(src + t) * weights[t]; };
-    Vec<float, at.kCount> sum = 0;
-    int t = 0;
-    for (; t + 3 <= taps; t += 3) sum = (sum + product(t)) + (product(t + 1) + product(t + 2));
-    for (; t < taps; ++t) sum = sum + product(t);
-    return sum;
+    const auto products = [=](std::ptrdiff_t t) { return at(src + t) * weights[t]; };
+    std::ptrdiff_t t = 0;
+    const auto sum = addGroups<"aBc+">(Vec<float, at.kCount>(0), products, t, taps);
+    return addSingly(sum, products, t, taps);
   });
 }
 

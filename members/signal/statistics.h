@@ -15,10 +15,9 @@ inline Vec<double, 2> swapped(Vec<double, 2> v) {
 
 inline Vec<double, 2> sumComplexAccurately(FloatRow row) {
   Sum<Vec<double, 8>> eight;
-  while (take<1>(row, eight))
-    ;
+  take(row, eight);
   FourDoubles four{lower(eight.value) + upper(eight.value)};
-  take<1>(row, four);
+  takeOnce(row, four);
   part(row, four, row.left);
   return lower(four.value) + upper(four.value);
 }
@@ -99,11 +98,9 @@ inline Sample describeFast(FloatRow row) {
   SumAndSquares<Vec<double, 2>> total;
   singles(row, total, row.offset(4) ? row.left : smallest((4 - row.offset(16) / 4) % 4, row.left));
   while (row.left > 0) {
-    FloatRow block{row.next, smallest(row.left, kBlock)};
-    row.skip(block.left);
+    FloatRow block = row.cut(smallest(row.left, kBlock));
     SumAndSquares<Vec<float, 4>> a, b;
-    while (deal(block, a, b))
-      ;
+    deal(block, a, b);
     for (int count = 4; count > 0; count /= 2) part(block, a, block.left & count);
     const auto neighbours = [](Vec<float, 4> v) {
       float x[4];

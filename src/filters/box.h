@@ -10,7 +10,7 @@
 #pragma once
 
 #include "filters/filter.h"
-#include "filters/ordered_sums.h"
+#include "simd/ordered_sums.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -21,10 +21,9 @@ constexpr bool fits(const char* choices, char wanted) {
   return *choices;
 }
 
-constexpr const char* findOrder(Method method, char place, Role role) {
-  const WindowOrder* o = kWindowOrders;
-  while (o->step != method.step || o->width != method.width || !fits(o->variants, '0' + kVariant) ||
-         !fits(o->places, place) || !fits(o->roles, char(role)))
+constexpr const char* findOrder(const WindowOrder* o, Method method, char place, Role role = Role::only) {
+  while (o->step != method.step || (o->width != method.width && o->width != kAnyWidth) ||
+         !fits(o->variants, '0' + kVariant) || !fits(o->places, place) || !fits(o->roles, char(role)))
     ++o;
   return o->order;
 }
@@ -44,7 +43,7 @@ struct WindowTerms {
 
 template <Method kMethod, char kPlace, Role kRole, class At, class V>
 ZEP_INLINE V sumWindow(At at, const float* pixels, V running, const Stations<float>& to) {
-  constexpr SumOrder kOrder = findOrder(kMethod, kPlace, kRole);
+  constexpr SumOrder kOrder = findOrder(kWindowOrders, kMethod, kPlace, kRole);
   const V sums = sumInOrder<kOrder>(WindowTerms<At, V>{at, pixels, running, to.accumulator});
   const bool isTotal = kOrder.has('S') || kOrder.has('s');
   deliver<kRole>(at, sums, isTotal ? sums : totalOf<kRole>(at, sums, to), to);
@@ -60,85 +59,42 @@ struct RowOfFloats {
   int window;
 };
 
-// The sum of the pixels 0, 1, 2 and 3 from each lane on, and of eight.
-template <class At>
-ZEP_INLINE auto addFour(At at, const float* p) {
-  return (at(p) + at(p + 1)) + (at(p + 2) + at(p + 3));
-}
-template <class At>
-ZEP_INLINE auto addEight(At at, const float* p) {
-  const auto outer = (at(p) + at(p + 1)) + (at(p + 5) + at(p + 6));
-  if constexpr (kVariant == 3) return (((at(p + 2) + at(p + 4)) + at(p + 3)) + at(p + 7)) + outer;
-  return (outer + ((at(p + 3) + at(p + 4)) + at(p + 7))) + at(p + 2);
-}
-
 // The running sum that a row begins with: of all pixels of a window but the last `kRest` ones.
 template <int kRest, bool kIsLast>
 ZEP_INLINE Vec<float, 4> beginByFours(const RowOfFloats& row) {
-  const Whole<4> at{0};
   constexpr bool kAddsOneMore = kRest == 1 && kIsLast;
-  const float* const end = row.first + row.window - (kAddsOneMore ? 5 : kRest);
+  const auto pixels = [&](std::ptrdiff_t i) { return Whole<4>{i}(row.first); };
+  const std::ptrdiff_t end = row.window - (kAddsOneMore ? 5 : kRest);
   Vec<float, 4> sum = 0;
-  const float* p = row.first;
-  if (p < end) sum = addFour(at, p);
+  std::ptrdiff_t i = 4;
+  if (end > 0) sum = sumInOrder<"AbCd+">(pixels);
   if (kRest == 0 && kIsLast && row.window == 4) sum = Vec<float, 4>(0) + sum;  // no negative zero
-  for (p += 4; p < end; p += 4) sum = sum + addFour(at, p);
-  return kAddsOneMore ? sum + at(end) : sum;
+  sum = addGroups<"AbCd++">(sum, pixels, i, end);
+  return kAddsOneMore ? sum + pixels(end) : sum;
 }
 
-template <int kRest>
+template <Method kMethod>
 ZEP_INLINE Vec<float, 8> beginByEights(const RowOfFloats& row) {
-  const Whole<8> at{0};
-  const float *p = row.first, *const end = p + row.window - 8 - kRest;
+  constexpr SumOrder kFirst = findOrder(kBeginnings, kMethod, 'F'),
+                     kNext = findOrder(kBeginnings, kMethod, 'B'),
+                     kLast = findOrder(kBeginnings, kMethod, 'L');
+  const float *p = row.first, *const end = p + row.window - 8 - kMethod.width;
+  const auto pixels = [&](std::ptrdiff_t i) { return Whole<8>{i}(p); };
   Vec<float, 8> sum = 0;
-  const auto pixel = [&](int i) { return at(p + i); };
-  for (; p < end; p += 8) {
-    const auto outer = (pixel(0) + pixel(1)) + (pixel(5) + pixel(6));
-    if (p == row.first)
-      sum = addEight(at, p);
-    else if constexpr (kVariant == 3)
-      sum = (((pixel(2) + pixel(4)) + pixel(3)) + (sum + pixel(7))) + outer;
-    else
-      sum = (outer + ((pixel(2) + pixel(4)) + (pixel(3) + pixel(7)))) + sum;
-  }
-  if constexpr (kRest == 1) return sum + pixel(0);
-  if constexpr (kRest == 2) return sum + (pixel(0) + pixel(1));
-  if constexpr (kRest == 3) return (sum + pixel(2)) + (pixel(0) + pixel(1));
-  if constexpr (kRest == 4) return ((sum + pixel(3)) + pixel(2)) + (pixel(0) + pixel(1));
-  if constexpr (kRest == 5) return ((sum + pixel(3)) + pixel(2)) + ((pixel(0) + pixel(4)) + pixel(1));
-  if constexpr (kRest == 6 && kVariant == 3)
-    return ((sum + pixel(3)) + pixel(2)) + ((pixel(0) + pixel(5)) + (pixel(1) + pixel(4)));
-  if constexpr (kRest == 6)
-    return ((sum + pixel(5)) + (pixel(2) + pixel(3))) + ((pixel(0) + pixel(4)) + pixel(1));
-  if constexpr (kRest == 7)
-    return ((sum + pixel(3)) + (pixel(2) + pixel(6))) + ((pixel(0) + pixel(5)) + (pixel(1) + pixel(4)));
-  return sum;
+  if (p < end) sum = sumInOrder<kFirst>(pixels), p += 8;
+  for (; p < end; p += 8) sum = sumInOrder<kNext>(pixels, sum);
+  return sumInOrder<kLast>(pixels, sum);
 }
 
-// The running sum from the sums of the windows `step` columns before. `first` is the first pixel that leaves,
-// `next` the first one behind the old running sum; kIsEnd: there is no whole block left.
-template <Method kMethod, bool kIsLast, bool kIsEnd, class At, class V>
+// The running sum from the sums of the windows one step before. `first` is the first pixel that leaves,
+// `next` the first one behind the old running sum.
+template <Method kMethod, char kPlace, Role kRole, class At, class V>
 ZEP_INLINE V moveOn(At at, V sum, const float* first, const float* next) {
-  const auto gone = [=](int i) { return at(first + i); };
-  const auto come = [=](int i) { return at(next + i); };
-  constexpr int kRest = kMethod.width;
-  if constexpr (kMethod.step == 8) {
-    constexpr bool kIsOther = kIsEnd && (kRest == 2 || (kIsLast && (kRest == 3 || kRest == 4)));
-    if constexpr (kVariant == 3) return sum - addEight(at, first);
-    if constexpr (kIsOther)
-      return (((sum - gone(1)) - (gone(0) + gone(5))) - ((gone(3) + gone(4)) + (gone(6) + gone(7)))) -
-             gone(2);
-    return (((sum - gone(1)) - (gone(5) + gone(6))) - ((gone(2) + gone(4)) + (gone(3) + gone(7)))) - gone(0);
-  }
-  if constexpr (kRest == 0 && kVariant == 4)
-    return ((((come(0) + come(1)) - gone(3)) - ((gone(0) + gone(1)) + gone(2))) + (come(2) + come(3))) + sum;
-  if constexpr (kRest == 0) return (sum - addFour(at, first)) + addFour(at, next);
-  if constexpr (kRest == 1 && kIsLast) return sum - addFour(at, first);
-  if constexpr (kRest == 1) return (sum - addFour(at, first)) + ((come(2) + come(3)) + come(1));
-  if constexpr (kRest == 2 && kVariant == 4 && !(kIsLast && kIsEnd))
-    return (((sum + come(2)) + (come(3) - gone(1))) - (gone(2) + gone(3))) - gone(0);
-  if constexpr (kRest == 2) return (sum + (come(2) + come(3))) - addFour(at, first);
-  return (sum + come(3)) - addFour(at, first);
+  constexpr SumOrder kOrder = findOrder(kMoves, kMethod, kPlace, kRole);
+  const auto pixels = [=](std::ptrdiff_t i) {
+    return at(i < kMethod.step ? first + i : next + i - kMethod.step);
+  };
+  return sumInOrder<kOrder>(pixels, sum);
 }
 
 // ---- Rows
@@ -157,7 +113,7 @@ class SumsOfRow {
       running = beginByFours<kRest, kIsLast>(row);
       next += row.window - (kRest == 1 && kIsLast ? 4 : kRest);
     } else if constexpr (kMethod.step == 8) {
-      running = beginByEights<kRest>(row);
+      running = beginByEights<kMethod>(row);
       next += row.window - 8;
     }
   }
@@ -179,7 +135,7 @@ class SumsOfRow {
     const Whole<N> at{x};
     sums = sumWindow<kMethod, kPlace, kRole>(at, next, running, to);
     if constexpr (kMethod.step > 0 && kPlace != 'L')
-      running = moveOn<kMethod, kIsLast, false>(at, sums, row.first, next);
+      running = moveOn<kMethod, kPlace, kRole>(at, sums, row.first, next);
   }
 
   // What is behind the blocks.
@@ -208,7 +164,7 @@ class SumsOfRow {
   template <char kPlace, class At, class V>
   ZEP_INLINE void sumEnd(At at, V before) const {
     V sum = before;
-    if constexpr (kMethod.step > 0) sum = moveOn<kMethod, kIsLast, true>(at, before, row.first - N, next - N);
+    if constexpr (kMethod.step > 0) sum = moveOn<kMethod, kPlace, kRole>(at, before, row.first - N, next - N);
     if constexpr (kMethod.step == 4 && kMethod.width > 0 && kPlace == 'S')
       if (at.i == whole + 2 && !(kMethod.width == 1 && kIsLast)) {  // the pair before has gone over this one
         float rest = at(next);
@@ -271,11 +227,7 @@ inline float beginInPlace(const RowOfFloats& row, const float* place) {
     for (; i + 2 <= end; i += 2) sum += pixels(i), other += pixels(i + 1);
     if (i > 1) sum += other;
   } else {
-    const std::ptrdiff_t lead = leadOf(place + 1, n);
-    if (n >= lead + 2 * kFloats) {
-      sum = addSingly(sum, pixels, i, 1 + lead);
-      sum = addInBlocks<2, kFloats>(sum, pixels, i, end);
-    }
+    sum = addInBlocks<2, kFloats>(sum, pixels, i, end, leadOf(place + 1, n));
     if (kVariant == 4) sum = addInBlocks<1, 8>(sum, pixels, i, end);
   }
   return addSingly(sum, pixels, i, end);

@@ -1,26 +1,24 @@
 // The orders in which variants 1 to 4 add the floats of a window: the first line that fits counts, and an
 // empty text fits all.
 //
+// clang-format off
 // step      0: each window by itself. Else from a running sum that moves on by `step` columns
 // width     of the window; modulo `step` for running sums
 // variants  digits
-// places    in the row: F first block of lanes, B block, L last block. Behind the blocks: Q four columns, P
-// pair, S
-//           single one; p and s, in an image that is not filtered in place, the same without four columns
-//           before
+// places    in the row: F first block of lanes, B block, L last block. Behind the blocks: Q four columns, P pair,
+//           S single one; p and s, in an image that is not filtered in place, the same without four columns before
 // roles     of the row: see Role
-// order     see SumOrder. a, b, c ... are the pixels of the window, or behind the running sum; r is the
-// running sum,
-//           s the accumulator of the rows above
+// order     see SumOrder. a, b, c ... are the pixels of the window, or behind the running sum; r is the running
+//           sum, s the accumulator of the rows above
 #pragma once
 
 namespace zep {
 
+inline constexpr int kAnyWidth = -1;
 struct WindowOrder {
   int step, width;
   const char *variants, *places, *roles, *order;
 };
-// clang-format off
 inline constexpr WindowOrder kWindowOrders[] = {
     {0, 3, "4", "B", "EF", "Bcsa"},
     {0, 3, "4", "B", "ABDEF", "Bca"},
@@ -160,6 +158,42 @@ inline constexpr WindowOrder kWindowOrders[] = {
     {4, 3, "", "P", "", "Abcr"},
     {4, 3, "", "S", "ABCDE", "Abcr"},
     {4, 3, "", "", "", "RcAb+"},
+};
+
+// The next running sum, from the sums of the windows one step before: a, b, c ... are the pixels that leave, and
+// in steps of four e, f, g, h those that enter.
+inline constexpr WindowOrder kMoves[] = {
+    {8, kAnyWidth, "3", "", "", "CedhAbFg++-"},
+    {8, 2, "4", "SPQsp", "", "B-Af-DeGh+-C-"},
+    {8, 3, "4", "SPQsp", "F", "B-Af-DeGh+-C-"},
+    {8, 4, "4", "SPQsp", "F", "B-Af-DeGh+-C-"},
+    {8, kAnyWidth, "4", "", "", "B-Fg-CeDh+-A-"},
+    {4, 0, "4", "", "", "EfD-Abc-Gh+.+"},
+    {4, 0, "", "", "", "AbCd+-EfGh++"},
+    {4, 1, "", "", "F", "AbCd+-"},
+    {4, 1, "", "", "", "AbCd+-Ghf+"},
+    {4, 2, "4", "FBL", "", "gHB-+Cd-A-"},
+    {4, 2, "4", "", "ABCDE", "gHB-+Cd-A-"},
+    {4, 2, "", "", "", "Gh+AbCd+-"},
+    {4, 3, "", "", "", "hAbCd+-"},
+};
+
+// The running sum that a row begins with, in steps of eight. Places: F the first eight pixels, B the next ones,
+// L what is left of the window.
+inline constexpr WindowOrder kBeginnings[] = {
+    {8, kAnyWidth, "3", "F", "", "CedhAbFg++"},
+    {8, kAnyWidth, "4", "F", "", "AbFg+Deh+c"},
+    {8, kAnyWidth, "3", "B", "", "Ced.h+AbFg++"},
+    {8, kAnyWidth, "4", "B", "", "AbFg+CeDh++.+"},
+    {8, 0, "", "L", "", "."},
+    {8, 1, "", "L", "", "a"},
+    {8, 2, "", "L", "", "Ab+"},
+    {8, 3, "", "L", "", "cAb+"},
+    {8, 4, "", "L", "", "dcAb+"},
+    {8, 5, "", "L", "", "dcAeb+"},
+    {8, 6, "3", "L", "", "dcAfBe++"},
+    {8, 6, "4", "L", "", "fCd+Aeb+"},
+    {8, 7, "", "L", "", "dCg+AfBe++"},
 };
 // clang-format on
 

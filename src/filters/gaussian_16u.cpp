@@ -20,27 +20,30 @@ struct ToPixels {
 
 // ---- Orders of additions that only 16u has
 
-using Single3 = std::conditional_t<kFuses, InOrder<"CbA+">, InTurn>;
-using Single5 = std::conditional_t<kFuses, InOrder<"CbDa+e">, InTurn>;
-using Block5 = std::conditional_t<kFuses, InOrder<"Edcba">, InOrder<"CdAbe+">>;
-using Block = std::conditional_t<kFuses, InGroups<6, "Fedcba+", true>, InGroups<6, "Abcdef+", false>>;
+using Single3 = InOrder<kFuses ? "CbA+" : "Abc">;
+using Single5 = InOrder<kFuses ? "CbDa+e" : "Abcde">;
+using Block5 = InOrder<kFuses ? "Edcba" : "CdAbe+">;
+using Block = InGroups<kFuses ? "Fedcba+" : "Abcdef+", kFuses>;
 
 // Running sums as variant 5 has them: kSums, of which the first eight also take the taps that are left.
 template <int kSums>
 struct DealtToTheEnd {
   auto operator()(const auto& p) const {
     decltype(p.zero()) sums[kSums], eight[8];
-    for (auto& each : sums) each = p.zero();
-    int t = deal<kSums>(p, 0, sums);
-    for (int i = 0; i < 8; ++i) eight[i] = kSums == 16 ? sums[i] + sums[i + kSums - 8] : sums[i];
+    clear<kSums>(sums);
+    int t = 0;
+    deal<kSums>(sums, p, t, p.taps());
+    writtenOut<8>([&](int i) __attribute__((always_inline)) {
+      eight[i] = kSums == 16 ? sums[i] + sums[i + kSums - 8] : sums[i];
+    });
     while (t < p.taps())
       for (int i = 0; i < 8; ++i)  // not i = t % 8, which would put the sums into memory
         if (t < p.taps()) eight[i] = eight[i] + p(t++);
-    return joined(eight);
+    return joined<8>(eight);
   }
 };
-using RowEnd = std::conditional_t<kVariant == 5, DealtToTheEnd<8>, Dealt<(kVariant == 4 ? 16 : 8)>>;
-using SingleOutput = std::conditional_t<kVariant == 5, DealtToTheEnd<16>, Dealt<(kVariant < 3 ? 8 : 16)>>;
+using RowEnd = std::conditional_t<kVariant == 5, DealtToTheEnd<8>, AcrossRegisters<(kVariant == 4 ? 8 : 4)>>;
+using SingleOutput = std::conditional_t<kVariant == 5, DealtToTheEnd<16>, AcrossRegisters<>>;
 
 // ---- The passes
 
@@ -138,7 +141,7 @@ class WordFilter {
                                         std::ptrdiff_t end) const {
     for (std::ptrdiff_t i = from; i < end; ++i) {
       const Products products{Single(), AlongRow<u16>{windows + i}, kernel};
-      const float sum = Dealt<16>{pixelsBefore(windows + i, 32)}(products);
+      const float sum = AcrossRegisters<8>{pixelsBefore(windows + i, 32)}(products);
       to[i] = firstLane(ToPixels<Fraction::truncated>{unit}(Vec<float, 8>(sum)));
     }
   }

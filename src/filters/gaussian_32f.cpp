@@ -6,70 +6,52 @@ namespace zep::ZEP_VARIANT {
 namespace gaussian {
 
 // ---- Orders of additions that only floats have: Row... and Column... say in which pass, ...Middle and
-// ...End for which of its outputs, and the number for how many taps.
+// ...End for which of its outputs, and the number for how many taps. a, b, c ... are the products of the
+// taps. p is that of the outermost two, q of the next two, r of the third: they share a weight, and are added
+// first.
 
-struct OutsideInWithCentre {  // (0 and 4, 2), 1 and 3
-  auto operator()(const auto& p) const { return (p.pair(0, 4) + p(2)) + p.pair(1, 3); }
-};
+// clang-format off
+//                                    v0       v1       v2        v3        v4       v5
+constexpr SumOrder kRowMiddle5[] =    {"Pqc",   "Pqc",   "AbeCd+", "Bacde",  "Bacde", "Bacde"},
+                   kRowEnd5[] =       {"Abcde", "Abcde", "AbeCd+", "AbCd+e", "Bacde", "Bacde"},
+                   kColumnMiddle5[] = {"QCp+",  "QCp+",  "QCp+",   "CdAbe+", "Edcba", "Edcba"};
+// clang-format on
 
-struct RowMiddle5 {
-  auto operator()(const auto& p) const {
-    if constexpr (kVariant < 2)
-      return (p.pair(4, 0) + p.pair(3, 1)) + p(2);
-    else if constexpr (kVariant == 2)
-      return sumInOrder<"AbeCd+">(p);
-    else
-      return FromSecond()(p);
+template <class Products>
+struct TapsAndPairs {
+  const Products& p;
+
+  ZEP_INLINE auto operator()(int t) const {
+    if (t < 'p' - 'a') return p(t);
+    t -= 'p' - 'a';
+    return (p.pixel(t) + p.pixel(p.taps() - 1 - t)) * p.kernel.weights[t];
   }
+  ZEP_INLINE auto addTo(auto sum, int t) const { return t < 'p' - 'a' ? p.addTo(sum, t) : sum + (*this)(t); }
 };
-using RowEnd5 = std::conditional_t<(kVariant < 2), InTurn,
-                                   std::conditional_t<kVariant == 3, InOrder<"AbCd+e">, RowMiddle5>>;
-struct RowMiddle7 {  // of variant 2
-  auto operator()(const auto& p) const { return (p(3) + p.pair(2, 4)) + (p.pair(1, 5) + p.pair(0, 6)); }
+template <SumOrder kOrder>
+struct WithPairs {
+  ZEP_INLINE auto operator()(const auto& p) const { return sumInOrder<kOrder>(TapsAndPairs{p}); }
 };
 
-using GroupsOf6 =
-    std::conditional_t<kFuses, InGroups<6, "Fedcba+", kVariant == 5>, InGroups<6, "Ef+AbCd++", false>>;
-using GroupsOf5 = InGroups<5, "Edcba+", true>;
-using GroupsOf3 =
-    std::conditional_t<kVariant == 5, InGroups<3, "AB+C++", false>, InGroups<3, "C+Ba+", false>>;
+using GroupsOf6 = InGroups<kFuses ? "Fedcba+" : "Ef+AbCd++", kVariant == 5>;
+using GroupsOf5 = InGroups<"Edcba+", true>;
+using GroupsOf3 = InGroups<kVariant == 5 ? "AB+C++" : "C+Ba+", false>;
 
-using RowEnd = InRegisterOrder;
-
-struct ColumnMiddle3 {
+struct ColumnEnd {  // of variants 0 to 2
   auto operator()(const auto& p) const {
-    if constexpr (kVariant < 3)
-      return p(1) + p.pair(0, 2);
-    else
-      return FromSecond()(p);
-  }
-};
-struct ColumnMiddle5 {
-  auto operator()(const auto& p) const {
-    if constexpr (kVariant < 3)
-      return p.pair(1, 3) + (p(2) + p.pair(0, 4));
-    else if constexpr (kVariant == 3)
-      return sumInOrder<"CdAbe+">(p);
-    else
-      return sumInOrder<"Edcba">(p);
-  }
-};
-struct ColumnEnd5 {  // of variants 0 to 2
-  auto operator()(const auto& p) const { return (p(2) + p.pair(1, 3)) + p.pair(0, 4); }
-};
-struct ColumnEnd {  // of variants 0 to 2: eight running sums, then the taps that are left, from the last one
-                    // on
-  auto operator()(const auto& p) const {
+    const int taps = p.taps();
     auto sum = p.zero();
-    decltype(sum) s[8];
-    for (auto& each : s) each = p.zero();
-    const int rest = deal<8>(p, 0, s);
-    if (rest && kVariant == 0)
-      for (const auto& each : s) sum = sum + each;
-    else if (rest)
-      sum = ((s[0] + s[1]) + (s[2] + s[3])) + ((s[4] + s[5]) + (s[6] + s[7]));
-    for (int t = p.taps() - 1; t >= rest; --t) sum = sum + p(t);
-    return sum;
+    int t = 0;
+    if constexpr (kVariant == 0) {
+      decltype(sum) sums[8];
+      clear<8>(sums);
+      deal<8>(sums, p, t, taps);
+      if (t)
+        for (const auto& each : sums) sum = sum + each;
+    } else {
+      sum = addInBlocks<8, 1>(sum, p, t, taps);
+    }
+    return addBackward(sum, p, t, taps);
   }
 };
 
@@ -112,11 +94,11 @@ class FloatFilter {
       addUp<kTaps ? 2 : 8>(to, from, end, DownRows<kTaps, float>{rows}, kernel, order, AsItIs());
     };
     if constexpr (kTaps == 3) {
-      add(0, width, ColumnMiddle3());
+      add(0, width, std::conditional_t<(kVariant < 3), WithPairs<"Bp">, FromSecond>());
     } else if constexpr (kTaps == 5) {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -4 : width;
-      add(0, middle, ColumnMiddle5());
-      if constexpr (kVariant < 3) add(middle, width, ColumnEnd5());
+      add(0, middle, WithPairs<kColumnMiddle5[kVariant]>());
+      if constexpr (kVariant < 3) add(middle, width, WithPairs<"Cqp">());
     } else {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -8 : kVariant == 4 ? width & -16 : width;
       using End = std::conditional_t<(kVariant < 3), ColumnEnd, InTurn>;
@@ -165,9 +147,9 @@ class FloatFilter {
     if constexpr (kTaps == 3)
       f(FromSecond());
     else if constexpr (kTaps == 5)
-      hasOneOrder(width) ? f(OutsideInWithCentre()) : f(RowEnd5());
+      hasOneOrder(width) ? f(WithPairs<"Pcq">()) : f(InOrder<kRowEnd5[kVariant]>());
     else
-      f(RowEnd());
+      f(InRegisterOrder());
   }
 
   // With many taps, running sums begin at a multiple of some bytes in memory: outputs side by side differ.
@@ -178,7 +160,7 @@ class FloatFilter {
                                 std::ptrdiff_t width) const {
     if (!dependsOnAddress()) return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
     for (std::ptrdiff_t i = 0; i < n; ++i)
-      to[i] = RowEnd{pixelsBefore(windows + i, kBoundary)}(
+      to[i] = InRegisterOrder{pixelsBefore(windows + i, kBoundary)}(
           Products{Single(), AlongRow<float>{windows + i}, kernel});
   }
 
@@ -196,18 +178,18 @@ class FloatFilter {
       add(3, end, [](const auto& p) { return (p(0) + p(2)) + p(1); });
       add(end, n, FromSecond());
     } else if constexpr (kTaps == 5) {
-      if (hasOneOrder(width)) return add(0, n, OutsideInWithCentre());
-      if (kVariant < 2 && width <= 16) return add(0, n, RowEnd5());
+      if (hasOneOrder(width)) return add(0, n, WithPairs<"Pcq">());
+      if (kVariant < 2 && width <= 16) return add(0, n, InOrder<kRowEnd5[kVariant]>());
       const std::ptrdiff_t backwards = kVariant == 5 && width >= 43 ? ((width - 3) / 8 - 1) / 2 * 16 : 0;
       add(0, backwards, InOrder<"Edcba">());
-      add(backwards, n, RowMiddle5());
+      add(backwards, n, WithPairs<kRowMiddle5[kVariant]>());
     } else if (kVariant < 2 || width <= 32 || n == 1) {
       blurEnd(windows, to, n, width);
     } else if constexpr (kVariant == 2) {
       if (kernel.taps > 7) return add(0, n, InTurn());
       const std::ptrdiff_t end = n - (n - 1) % 4;
       add(0, 1, InTurn());
-      add(1, end, RowMiddle7());
+      add(1, end, WithPairs<"DrQp+">());
       add(end, n, InTurn());
     } else {
       const std::ptrdiff_t eights = (n - 1) & -8, sixteens = kVariant == 5 ? (n - 1) & -16 : 0;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "filters/gaussian.h"
-#include "filters/ordered_sums.h"
+#include "simd/ordered_sums.h"
 
 namespace zep::ZEP_VARIANT::gaussian {
 
@@ -71,17 +71,7 @@ struct Products {
   auto operator()(int t) const { return pixel(t) * kernel.weights[t]; }
   // sum + p(t), rounded once from variant 4 on.
   auto addTo(auto sum, int t) const { return multiplyAdd(pixel(t), kernel.weights[t], sum); }
-  // p(t) + p(u) for two taps of the same weight, which is multiplied once.
-  auto pair(int t, int u) const { return (pixel(t) + pixel(u)) * kernel.weights[t]; }
   auto zero() const { return decltype(pixel(0))(0); }
-
-  struct From {
-    Products all;
-    int first;
-    auto operator()(int t) const { return all(first + t); }
-    auto addTo(auto sum, int t) const { return all.addTo(sum, first + t); }
-  };
-  From from(int first) const { return {*this, first}; }
 };
 
 struct AsItIs {
@@ -124,100 +114,68 @@ template <int kTaps, class T, class Order, class Finish>
   });
 }
 
-// ---- Orders of additions
+// ---- Orders of additions: order(p) is the sum of the products p
 
-// After `sum`, the products from `first` on, one after the other.
-ZEP_INLINE auto addRest(const auto& p, auto sum, int first) {
-  for (int t = first; t < p.taps(); ++t) sum = sum + p(t);
-  return sum;
-}
-ZEP_INLINE auto fuseRest(const auto& p, auto sum, int first) {
-  for (int t = first; t < p.taps(); ++t) sum = p.addTo(sum, t);
-  return sum;
-}
-struct InTurn {  // 0, 1, 2 ...
-  auto operator()(const auto& p) const { return addRest(p, p(0), 1); }
-};
-struct FusedInTurn {
-  auto operator()(const auto& p) const { return fuseRest(p, p(0), 1); }
-};
-struct FromSecond {  // 1, 0, 2, 3 ...
-  auto operator()(const auto& p) const { return fuseRest(p, p.addTo(p(1), 0), 2); }
-};
 template <SumOrder kOrder>
 struct InOrder {
   ZEP_INLINE auto operator()(const auto& p) const { return sumInOrder<kOrder>(p); }
 };
+struct InTurn {
+  ZEP_INLINE auto operator()(const auto& p) const { return addSingly(p(0), Rounded{p}, 1, p.taps()); }
+};
+struct FusedInTurn {
+  ZEP_INLINE auto operator()(const auto& p) const { return addSingly(p(0), p, 1, p.taps()); }
+};
+struct FromSecond {  // 1, 0, 2, 3 ...
+  ZEP_INLINE auto operator()(const auto& p) const { return addSingly(p.addTo(p(1), 0), p, 2, p.taps()); }
+};
 
-// Groups of kSize taps, while there are more than that, each added to the sum as the text says. Then the taps
-// that are left.
-template <int kSize, SumOrder kOrder, bool kFusesRest>
+// Groups, of which the last one is left for single taps.
+template <SumOrder kOrder, bool kFusesRest>
 struct InGroups {
   ZEP_INLINE auto operator()(const auto& p) const {
-    auto sum = p.zero();
     int t = 0;
-    for (; t < p.taps() - kSize; t += kSize) sum = sumInOrder<kOrder>(p.from(t), sum);
-    return kFusesRest ? fuseRest(p, sum, t) : addRest(p, sum, t);
+    const auto sum = addGroups<kOrder>(p.zero(), p, t, p.taps() - 1);
+    return kFusesRest ? addSingly(sum, p, t, p.taps()) : addSingly(sum, Rounded{p}, t, p.taps());
   }
 };
 
-// The first half of the sums takes the second, until one is left.
-template <int kSums, class V>
-ZEP_INLINE V joined(V (&sums)[kSums]) {
-#pragma GCC unroll 4  // no vectors of single sums: they would have to wait for what was stored last
-  for (int n = kSums / 2; n > 0; n /= 2)
-#pragma GCC unroll 8
-    for (int i = 0; i < n; ++i) sums[i] = sums[i] + sums[i + n];
-  return sums[0];
-}
-
-// kSums running sums, which take the products in turn. Returns the first tap that is left.
-template <int kSums, class V>
-ZEP_INLINE int deal(const auto& p, int t, V* sums) {
-  for (; t + kSums <= p.taps(); t += kSums)
-    for (int i = 0; i < kSums; ++i) sums[i] = p.addTo(sums[i], t + i);
-  return t;
-}
-
-// The first `before` taps come in turn, then kSums running sums, and the taps that are left.
-template <int kSums>
-struct Dealt {
+// As a processor adds products that lie side by side, two registers at a time. `before` of them stand before
+// a boundary of the registers.
+template <int kLanes = kVariant<3 ? 4 : 8> struct AcrossRegisters {
   int before = 0;
 
-  auto operator()(const auto& p) const {
-    auto sum = p.zero();
-    if (before + kSums > p.taps()) return addRest(p, sum, 0);
-    for (int t = 0; t < before; ++t) sum = sum + p(t);
-    decltype(sum) sums[kSums] = {sum};
-    for (int i = 1; i < kSums; ++i) sums[i] = p.zero();
-    const int rest = deal<kSums>(p, before, sums);
-    return addRest(p, joined(sums), rest);
+  ZEP_INLINE auto operator()(const auto& p) const {
+    const int taps = p.taps();
+    int t = 0;
+    const auto sum = addInBlocks<2, kLanes>(p.zero(), p, t, taps, before);
+    return addSingly(sum, Rounded{p}, t, taps);
   }
 };
 
-// Running sums as variant 5 has them: 16, then 8, and one for the taps before and behind.
-struct DealtFused {
+// The same in variant 5: single taps have a sum of their own.
+struct AcrossWideRegisters {
   int before = 0;
 
-  auto operator()(const auto& p) const {
-    auto sum = p.zero();
-    decltype(sum) sums[16];
-    for (auto& each : sums) each = p.zero();
+  ZEP_INLINE auto operator()(const auto& p) const {
+    const int taps = p.taps();
+    auto alone = p.zero();
+    if (taps < 8) return addSingly(alone, p, 0, taps);
+    decltype(alone) sums[16], eight[8];
+    clear<8>(eight);
     int t = 0;
-    if (before + 16 <= p.taps()) {
-      for (; t < before; ++t) sum = p.addTo(sum, t);
-      t = deal<16>(p, t, sums);
-      for (int i = 0; i < 8; ++i) sums[i] = sums[i] + sums[i + 8];
+    if (before + 16 <= taps) {
+      alone = addSingly(alone, p, t, before);
+      clear<16>(sums);
+      deal<16>(sums, p, t, taps);
+      writtenOut<8>([&](int i) __attribute__((always_inline)) { eight[i] = sums[i] + sums[i + 8]; });
     }
-    t = deal<8>(p, t, sums);
-    sum = fuseRest(p, sum, t);
-    decltype(sum) eight[8];
-    for (int i = 0; i < 8; ++i) eight[i] = sums[i];
-    return joined(eight) + sum;
+    deal<8>(eight, p, t, taps);
+    alone = addSingly(alone, p, t, taps);
+    return joined<8>(eight) + alone;
   }
 };
-// As a processor adds products that lie side by side, two registers at a time.
-using InRegisterOrder = std::conditional_t<kVariant == 5, DealtFused, Dealt<(kVariant < 3 ? 8 : 16)>>;
+using InRegisterOrder = std::conditional_t<kVariant == 5, AcrossWideRegisters, AcrossRegisters<>>;
 
 // How many pixels stand before the next multiple of `bytes`.
 template <class T>

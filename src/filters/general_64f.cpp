@@ -4,8 +4,8 @@
 // on the shape of the kernel, on the place in a row and now and then on the address. Variant 5 has one order
 // for all.
 #include "filters/correlate.h"
-#include "filters/ordered_sums.h"
 #include "primitives/sizes.h"
+#include "simd/ordered_sums.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -40,7 +40,7 @@ struct Products {
     else
       return sum + (*this)(i);
   }
-  Products<V, false> apart() const { return {pixels, weights, step}; }
+  Products from(std::ptrdiff_t i) const { return {pixels + i * step, weights - i, step}; }
   Products<V, true> fused() const { return {pixels, weights, step}; }
 };
 
@@ -61,15 +61,9 @@ ZEP_INLINE bool addAlignedBlocks(V& sum, const Products<V, kFused>& products, st
   const int offset = int(reinterpret_cast<std::uintptr_t>(products.pixels + i) % kBytes);
   const int singles = (kBytes - offset) / 8 % kLanes;
   if (offset % 8 || end - i < singles + kRegisters * kLanes) return false;
-  sum = addSingly(sum, products.apart(), i, i + singles);
+  sum = addSingly(sum, Rounded{products}, i, i + singles);
   sum = addInBlocks<kRegisters, kLanes>(sum, products, i, end);
   return true;
-}
-
-template <class V, class Terms>
-ZEP_INLINE V addBackward(V sum, const Terms& terms, std::ptrdiff_t i, std::ptrdiff_t end) {
-  while (end > i) sum = addTerm(sum, terms, --end);
-  return sum;
 }
 
 // ---- Kernels of one row
@@ -108,22 +102,21 @@ ZEP_INLINE V sumShortRow(const Products<V, kFused>& products, std::ptrdiff_t n) 
 template <class V, bool kFused>
 ZEP_INLINE V sumRow(const Products<V, kFused>& products, std::ptrdiff_t n) {
   if (kVariant > 0 && hasOwnOrder(n)) return sumShortRow(products, n);
-  const auto apart = products.apart();
-  const auto fused = products.fused();
+  const Rounded apart{products};
   V sum = products(0);
   std::ptrdiff_t i = 1;
   if constexpr (kVariant == 0) {
-    if (n % 2 == 0 || n > 16) addAlignedBlocks<4, 2>(sum, apart, i, n);
+    if (n % 2 == 0 || n > 16) addAlignedBlocks<4, 2>(sum, products, i, n);
   } else if constexpr (kVariant <= 2) {
     sum = addInBlocks<8, 1>(sum, apart, i, n);
     return addBackward(sum, apart, i, n);
   } else if constexpr (kVariant == 3) {
-    if (addAlignedBlocks<4, 4>(sum, apart, i, n)) sum = addInBlocks<1, 4>(sum, apart, i, n);
+    if (addAlignedBlocks<4, 4>(sum, products, i, n)) sum = addInBlocks<1, 4>(sum, apart, i, n);
   } else {
     if (n < 30)
-      sum = addInBlocks<4, 4>(sum, fused, i, n);
+      sum = addInBlocks<4, 4>(sum, products.fused(), i, n);
     else
-      addAlignedBlocks<4, 4>(sum, fused, i, n);
+      addAlignedBlocks<4, 4>(sum, products.fused(), i, n);
     sum = addInBlocks<1, 4>(sum, apart, i, n);
   }
   return addSingly(sum, apart, i, n);
@@ -138,10 +131,7 @@ ZEP_INLINE V sumColumnOfLongRow(const Products<V, kFused>& products, std::ptrdif
   if (n == 5 && !kIsSingle<V>) return sumInOrder<"Abcde">(products);
   V sum = 0;
   std::ptrdiff_t i = 0;
-  if constexpr (products.kFused)
-    for (; i + 4 <= n; i += 4)
-      sum = sum + sumInOrder<"Dcba">(Products<V, kFused>{products.pixels + i * products.step,
-                                                         products.weights - i, products.step});
+  if constexpr (products.kFused) sum = addGroups<"Dcba+">(sum, products, i, n);
   return addSingly(sum, products, i, n);
 }
 
@@ -173,8 +163,8 @@ struct Window {
   const double* weights;  // the last one, which meets the first pixel
   Size kernel;
 
-  ZEP_INLINE Products<V, kFused> products(std::ptrdiff_t row, std::ptrdiff_t column) const {
-    return {pixels + row * step + column, weights - row * kernel.width - column, 1};
+  ZEP_INLINE Products<V, kFused> products(std::ptrdiff_t row) const {
+    return {pixels + row * step, weights - row * kernel.width, 1};
   }
 };
 
@@ -183,18 +173,16 @@ struct Window {
 template <SumOrder kOrder, class V, bool kFused>
 ZEP_INLINE V addColumns(V sum, const Window<V, kFused>& window, std::ptrdiff_t from, std::ptrdiff_t end,
                         std::ptrdiff_t first) {
-  constexpr int kAtOnce = kOrder.length();
   for (std::ptrdiff_t row = 0; row < window.kernel.height; ++row, first = from)
-    for (std::ptrdiff_t column = first; column < end; column += kAtOnce)
-      sum = sumInOrder<kOrder>(window.products(row, column), sum);
+    sum = addGroups<kOrder>(sum, window.products(row), first, end);
   return sum;
 }
 
 // The same from the first column on, where the sum begins in an order of its own.
 template <SumOrder kBeginning, SumOrder kOrder, class V, bool kFused>
 ZEP_INLINE V sumColumns(const Window<V, kFused>& window, std::ptrdiff_t end) {
-  const V sum = sumInOrder<kBeginning>(window.products(0, 0));
-  return addColumns<kOrder>(sum, window, 0, end, kBeginning.length());
+  const V sum = sumInOrder<kBeginning>(window.products(0));
+  return addColumns<kOrder>(sum, window, 0, end, kBeginning.terms());
 }
 
 // isLast: the results are among the last of their row, which variants 3 and 4 treat apart.
@@ -221,7 +209,7 @@ template <class V, bool kFused>
 ZEP_INLINE V sumRowByRow(const Window<V, kFused>& window) {
   V sum = 0;
   for (std::ptrdiff_t row = 0; row < window.kernel.height; ++row) {
-    const auto products = window.products(row, 0);
+    const auto products = window.products(row);
     std::ptrdiff_t i = 0;
     addAlignedBlocks<kIsSingle<V> ? 4 : 1, 2>(sum, products, i, window.kernel.width);
     sum = addSingly(sum, products, i, window.kernel.width);
@@ -245,7 +233,7 @@ struct Convolution {
     const Products<V, kFused> column{window.pixels, weights, window.step};
     if (kernel.width == 1 && hasBuffer) return sumColumnOfLongRow(column, kernel.height);
     if (kernel.width == 1) return sumColumn(column, kernel.height);
-    if (kernel.height == 1) return sumRow(window.products(0, 0), kernel.width);
+    if (kernel.height == 1) return sumRow(window.products(0), kernel.width);
     if constexpr (kVariant == 0) return sumRowByRow(window);
     return sumWindow(window, x >= (size.width & -4) - 4);
   }

@@ -49,6 +49,7 @@ float numberAt(const float* p) {  // which may be at any address
 
 struct TapsOverRow {
   const float *first, *taps;
+  int count;
 
   const float* row(int k) const { return first + k; }
   float tap(int k) const { return numberAt(taps + k); }
@@ -58,6 +59,7 @@ struct TapsOverColumns {
   const float* const* rows;
   std::ptrdiff_t x;
   const float* taps;
+  int count;
 
   const float* row(int k) const { return rows[k] + x; }
   float tap(int k) const { return numberAt(taps + k); }
@@ -66,6 +68,7 @@ struct TapsOverColumns {
 // So few that all of it stays in registers.
 template <int kTaps>
 struct FewTaps {
+  static constexpr int count = kTaps;
   const float* rows[kTaps];
   float taps[kTaps];
 
@@ -80,14 +83,12 @@ struct FewTaps {
 // The same where the pixels are in registers already.
 template <int kTaps, class Pixels>
 struct OverRegisters {
+  static constexpr int count = kTaps;
   Pixels pixels;
   const FewTaps<kTaps>& taps;
 
   auto row(int k) const { return pixels(k); }
   float tap(int k) const { return taps.tap(k); }
-};
-struct InRegisters {
-  auto operator()(auto pixels) const { return pixels; }
 };
 
 // The products of a vector of results.
@@ -96,63 +97,43 @@ struct Products {
   At at;
   const Taps& over;
 
+  int taps() const { return over.count; }
+  auto zero() const { return decltype(at(over.row(0)))(0); }
   ZEP_INLINE auto operator()(int k) const { return at(over.row(k)) * over.tap(k); }
-  template <bool kFused = kVariant >= 4, class V>
-  ZEP_INLINE V addTo(V sum, int k) const {
-    if constexpr (kFused)
-      return fma(at(over.row(k)), over.tap(k), sum);
-    else
-      return sum + (*this)(k);
-  }
+  ZEP_INLINE auto addTo(auto sum, int k) const { return multiplyAdd(at(over.row(k)), over.tap(k), sum); }
 };
 
 // ---- Orders of additions
 
 using gaussian::InOrder;
-using ThreeInTurn = InOrder<"Bac">;
-using FiveInTurn = InOrder<"Bacde">;
-using FiveInPairs = InOrder<"AbCd+e">;
+using gaussian::InRegisterOrder;
+// clang-format off
+//                              v0       v1       v2        v3        v4       v5
+constexpr SumOrder kSides5[] =  {"Bacde", "Bacde", "AbCd+e", "AbCd+e", "Bacde", "Bacde"},
+                   kMiddle5[] = {"Bacde", "Bacde", "AbCd+e", "AbeCd+", "Edcba", "Edcba"};
+// clang-format on
+using AllInTurn = std::conditional_t<kVariant == 5, gaussian::FusedInTurn, gaussian::InTurn>;
 
-enum class Start { fromZero, fromFirst };  // which differ where all products are -0
-
-template <Start kStart, bool kFused>
-struct AllInTurn {
-  int count;
-
-  ZEP_INLINE auto operator()(const auto& products) const {
-    auto sum = products(0);
-    if constexpr (kStart == Start::fromZero) sum = sum + 0;
-    for (int k = 1; k < count; ++k) sum = products.template addTo<kFused>(sum, k);
-    return sum;
+// The same from 0 on, which differs where all products are -0.
+template <bool kFused>
+struct FromZero {
+  ZEP_INLINE auto operator()(const auto& p) const {
+    const auto sum = p(0) + 0;
+    return kFused ? addSingly(sum, p, 1, p.taps()) : addSingly(sum, Rounded{p}, 1, p.taps());
   }
+};
+
+struct Taps {
+  const float* first;
+  int count;
 };
 
 // Running sums begin where the taps meet a boundary of the registers, if they ever do.
-struct Across {
-  int count, before = 0;
-
-  Across(const float* taps, int count) : count(count) {
-    constexpr int kLength = kVariant >= 3 ? 8 : 4;
-    const auto address = reinterpret_cast<std::uintptr_t>(taps);
-    if (kVariant >= 4 && count < 57) return;
-    before = address % sizeof(float) ? count : int(-address / sizeof(float) % kLength);
-  }
-  ZEP_INLINE auto operator()(const auto& products) const {
-    return gaussian::InRegisterOrder{before}(Counted<decltype(products)>{products, count});
-  }
-
- private:
-  template <class Products>
-  struct Counted {
-    Products products;
-    int count;
-
-    int taps() const { return count; }
-    auto zero() const { return decltype(products(0))(0); }
-    ZEP_INLINE auto operator()(int k) const { return products(k); }
-    ZEP_INLINE auto addTo(auto sum, int k) const { return products.addTo(sum, k); }
-  };
-};
+InRegisterOrder acrossRegisters(Taps taps) {
+  if (kVariant >= 4 && taps.count < 57) return {0};
+  const bool isAligned = reinterpret_cast<std::uintptr_t>(taps.first) % sizeof(float) == 0;
+  return {isAligned ? gaussian::pixelsBefore(taps.first, kVariant >= 3 ? 32 : 16) : taps.count};
+}
 
 // ---- Rows and columns
 
@@ -160,7 +141,7 @@ struct Across {
 template <class Order>
 constexpr int kSideBySide = 4 * kLanes<float>;
 template <>
-constexpr int kSideBySide<Across> = kLanes<float>;  // has many sums of its own
+constexpr int kSideBySide<InRegisterOrder> = kLanes<float>;  // has many sums of its own
 
 template <class Taps, class Order>
 void addProducts(float* dst, std::ptrdiff_t n, const Taps& taps, Order order) {
@@ -175,18 +156,13 @@ void addProductsOfRow(float* dst, std::ptrdiff_t n, const FewTaps<kTaps>& taps, 
   const float* const middles = taps.row(kTaps / 2);
   mapRowOfTaps<4>(dst, n, middles, [=](auto at) {
     const auto pixels = tapsAround<kTaps>(at, middles);
-    return order(Products<InRegisters, OverRegisters<kTaps, decltype(pixels)>>{{}, {pixels, taps}});
+    return order(Products<gaussian::InRegisters, OverRegisters<kTaps, decltype(pixels)>>{{}, {pixels, taps}});
   });
 }
 template <class Order>
 void addProductsOfRow(float* dst, std::ptrdiff_t n, const TapsOverRow& taps, Order order) {
   addProducts(dst, n, taps, order);
 }
-
-struct Taps {
-  const float* first;
-  int count;
-};
 
 struct Range {
   std::ptrdiff_t first, end;
@@ -222,43 +198,45 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
   const Range blocks = inside >= 8 ? Range{left, left + inside / 8 * 8} : Range{0, 0};
 
   const auto few = [=]<int kTaps>(std::integral_constant<int, kTaps>) {
-    return [=](const float* pixels) { return FewTaps<kTaps>(TapsOverRow{pixels, taps.first}); };
+    return [=](const float* pixels) { return FewTaps<kTaps>(TapsOverRow{pixels, taps.first, taps.count}); };
   };
-  const auto many = [=](const float* pixels) { return TapsOverRow{pixels, taps.first}; };
+  const auto many = [=](const float* pixels) { return TapsOverRow{pixels, taps.first, taps.count}; };
   const std::integral_constant<int, 3> three;
   const std::integral_constant<int, 5> five;
-  if (count == 3) return filterRow(src, y, row, all, few(three), ThreeInTurn{}, ThreeInTurn{});
-  const Across across(taps.first, count);
-  if constexpr (kVariant < 3) {
-    using Order = std::conditional_t<kVariant == 2, FiveInPairs, FiveInTurn>;
-    if (count == 5) return filterRow(src, y, row, all, few(five), Order{}, Order{});
-    filterRow(src, y, row, all, many, across, across);
-  } else {
-    using Single = std::conditional_t<kVariant == 3, FiveInPairs, FiveInTurn>;
-    using InBlocks = std::conditional_t<kVariant == 3, InOrder<"AbeCd+">, InOrder<"Edcba">>;
-    if (count == 5) return filterRow(src, y, row, blocks, few(five), Single{}, InBlocks{});
-    filterRow(src, y, row, blocks, many, across, AllInTurn<Start::fromZero, kVariant == 5>{count});
-  }
+  const Range middle = kVariant < 3 ? all : blocks;
+  if (count == 3) return filterRow(src, y, row, all, few(three), InOrder<"Bac">(), InOrder<"Bac">());
+  if (count == 5)
+    return filterRow(src, y, row, middle, few(five), InOrder<kSides5[kVariant]>(),
+                     InOrder<kMiddle5[kVariant]>());
+  const InRegisterOrder across = acrossRegisters(taps);
+  if constexpr (kVariant < 3)
+    filterRow(src, y, row, middle, many, across, across);
+  else
+    filterRow(src, y, row, middle, many, across, FromZero<kVariant == 5>());
+}
+
+// By itself: around it, a few taps wait in the registers that it needs.
+template <class Order>
+[[gnu::noinline]] void addManyProducts(float* dst, std::ptrdiff_t n, TapsOverColumns taps, Order order) {
+  addProducts(dst, n, taps, order);
 }
 
 void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, Taps taps) {
   const auto filter = [=](std::ptrdiff_t x, std::ptrdiff_t n, auto orderOfThree, auto orderOfFive,
                           auto orderOfMany) {
-    const TapsOverColumns all{rows, x, taps.first};
+    const TapsOverColumns all{rows, x, taps.first, taps.count};
     if (taps.count == 3)
       addProducts(dst + x, n, FewTaps<3>(all), orderOfThree);
     else if (taps.count == 5)
       addProducts(dst + x, n, FewTaps<5>(all), orderOfFive);
     else
-      addProducts(dst + x, n, all, orderOfMany);
+      addManyProducts(dst + x, n, all, orderOfMany);
   };
   // From variant 3 on, all but the last few results are made sixteen at a time, in an order of their own.
   const std::ptrdiff_t inBlocks = kVariant >= 3 ? width / 16 * 16 : 0;
-  const AllInTurn<Start::fromZero, kVariant >= 4> single{taps.count};
+  const FromZero<(kVariant >= 4)> single;
   if constexpr (kVariant >= 3)
-    if (inBlocks)
-      filter(0, inBlocks, ThreeInTurn{}, FiveInTurn{},
-             AllInTurn<Start::fromFirst, kVariant == 5>{taps.count});
+    if (inBlocks) filter(0, inBlocks, InOrder<"Bac">(), InOrder<"Bacde">(), AllInTurn());
   if (inBlocks < width) filter(inBlocks, width - inBlocks, single, single, single);
 }
 

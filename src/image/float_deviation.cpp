@@ -19,14 +19,13 @@ struct SumAndDistances {
     value += x;
     addSquare(x - centre);
   }
-  ZEP_INLINE void add(V x, V y) {
-    const V dx = x - centre, dy = y - centre;
-    value += x + y;
-    squares += multiplyAdd(dx, dx, dy * dy);
-  }
   ZEP_INLINE void addPart(V x, int count) {
     value += x;
     addSquare(select(laneNumbers<V>() < float(count), x - centre, 0));
+  }
+  ZEP_INLINE SumAndDistances only(V x) const { return {centre, x, (x - centre) * (x - centre)}; }
+  ZEP_INLINE friend SumAndDistances operator+(SumAndDistances a, SumAndDistances b) {
+    return {a.centre, a.value + b.value, a.squares + b.squares};
   }
 
  private:
@@ -46,14 +45,13 @@ static void empty(FourSums& sums, RoundedSums& total) {
 // The rows in pairs: eight columns of both at a time, vector by vector, then column by column.
 static void addTwoRows(FloatRow above, FloatRow below, FourSums& sums) {
   while (above.left >= 8)
-    for (int i = 0; i < 2; ++i) take<1>(above, sums), take<1>(below, sums);
+    for (int i = 0; i < 2; ++i) takeOnce(above, sums), takeOnce(below, sums);
   while (above.left) singles(above, sums, 1), singles(below, sums, 1);
 }
 
 static void addRow(FloatRow row, FourSums& sums, int head = 0) {
   singles(row, sums, head);
-  while (take<1>(row, sums))
-    ;
+  take(row, sums);
   singles(row, sums, row.left);
 }
 
@@ -95,8 +93,7 @@ static double squaredDistancesInFourLanes(Size size, FloatImage image, float mea
   FourSums a{mean}, b{mean};
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     FloatRow row{image.row(y), size.width};
-    while (deal(row, a, b))
-      ;
+    deal(row, a, b);
     singles(row, a, row.left);
   }
   return sum(a.squares + b.squares);
@@ -112,9 +109,8 @@ static RoundedSums sumsInEightLanes(Size size, FloatImage image, float centre = 
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     FloatRow row{image.row(y), size.width};
     SumAndDistances<Vec<float, 8>> sums{centre};
-    while (take<2>(row, sums))
-      ;
-    take<1>(row, sums);
+    take<"Ba+">(row, sums);
+    takeOnce(row, sums);
     part(row, sums, row.left);
     addTo(values, sums.value);
     addTo(squares, sums.squares);

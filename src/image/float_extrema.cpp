@@ -60,9 +60,8 @@ static void addInFourLanes(Size size, FloatImage image, A& a, A& b) {
       part(row, a, head & 2);
       part(row, a, head & 1);
     }
-    while (deal(row, a, b))
-      ;
-    take<1>(row, a);
+    deal(row, a, b);
+    takeOnce(row, a);
     part(row, a, row.left & 2);
     part(row, a, row.left);
   }
@@ -86,9 +85,8 @@ static float findInEightLanes(Size size, FloatImage image) {
       a.add(load<8>(row.next));
       row.skip(8 - beyond);
     }
-    while (deal(row, a, b))
-      ;
-    const bool hasEight = take<1>(row, a);
+    deal(row, a, b);
+    const bool hasEight = takeOnce(row, a);
     if (hasEight)
       b.add(last);
     else if (row.left)
@@ -113,10 +111,9 @@ static float findInSixteenLanes(Size size, FloatImage image) {
   Extremum<kFind, Vec<float, 16>> a{firstPixel(image)}, b = a, c = a, d = a;
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     FloatRow row{image.row(y), size.width};
-    while (deal(row, a, b, c, d))
-      ;
-    deal(row, a, b);
-    take<1>(row, a);
+    deal(row, a, b, c, d);
+    dealOnce(row, a, b);
+    takeOnce(row, a);
     part(row, a, row.left);
   }
   return bestLane<kFind>(better<kFind>(better<kFind>(a.value, b.value), better<kFind>(c.value, d.value)));
@@ -189,9 +186,8 @@ static Range findRange(Size size, FloatImage image) {
     if (size.width >= 11) {
       if (row.offset(2) == 0) addSingles(row, (32 - row.offset(32) / 4 * 4) / 4 % 8);
       BothExtrema<Vec<float, 8>> a, b;
-      while (deal(row, a, b))
-        ;
-      take<1>(row, a);
+      deal(row, a, b);
+      takeOnce(row, a);
       const Range vectors = rangeOf<false>(a, b);
       if (vectors.least < range.least) range.least = vectors.least;
       if (vectors.greatest > range.greatest) range.greatest = vectors.greatest;

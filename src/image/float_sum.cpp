@@ -21,13 +21,11 @@ static double sumFast(Size size, FloatImage image) {
         part(row, a, head & 2);
         part(row, b, head & 1);
       }
-      while (deal(row, a, b, c, d))
-        ;
-      deal(row, a, b);
-      take<1>(row, c);
+      deal(row, a, b, c, d);
+      dealOnce(row, a, b);
+      takeOnce(row, c);
     } else {
-      while (take<1>(row, a))
-        ;
+      take(row, a);
     }
     part(row, d, row.left & 2);
     part(row, c, row.left);
@@ -62,14 +60,12 @@ static double sumAccurately(Size size, FloatImage image) {
     FloatRow row{image.row(y), size.width};
     if (kVariant == 1 && row.left >= 4) {
       EvenAndOdd others;
-      while (deal(row, sums, others))
-        ;
+      deal(row, sums, others);
       sums.value += others.value;
     } else if (kVariant != 1 && row.left >= 16) {
       addSixteens(row, sums);
     }
-    while (take<1>(row, sums))
-      ;
+    take(row, sums);
     part(row, sums, row.left);
   }
   return sum(sums.value);
@@ -88,27 +84,21 @@ static double sumNarrow(Size size, FloatImage image) {
     if constexpr (kVariant == 5) {
       FourDoubles sums;
       if (isWhole && (isAligned || row.offset(4) != 0)) {
-        take<4>(row, sums);
+        takeOnce<"AbCd++">(row, sums);
       } else if (isWhole) {  // up to the next boundary; the others begin at the first lane again
-        FloatRow head{row.next, (32 - row.offset(32)) / 4};
-        row.skip(head.left);
-        while (take<1>(head, sums))
-          ;
+        FloatRow head = row.cut((32 - row.offset(32)) / 4);
+        take(head, sums);
         part(head, sums, head.left);
       }
-      while (take<1>(row, sums))
-        ;
+      take(row, sums);
       part(row, sums, row.left);
       total = sum(sums.value) + total;
     } else {
       FourDoubles sums{load<4>(&total, 1)};
       if (isWhole && isAligned) {
-        take<1>(row, sums);
-        take<1>(row, sums);
-        take<2>(row, sums);
+        takeOnce<"abCd+">(row, sums);
       } else if (kVariant == 4) {
-        while (take<1>(row, sums))
-          ;
+        take(row, sums);
       }
       total = sum(sums.value);
       for (; row.left; row.skip(1)) total += row.first();
@@ -139,15 +129,12 @@ static double sumWideFast(Size size, FloatImage image) {
   Sum<Vec<float, 8>> eight;
   Sum<Vec<float, 4>> four;
   const auto addBlocks = [&](FloatRow& row) {
-    if (kVariant == 5)
-      while (take<2>(row, sixteen))
-        ;
-    while (take<2>(row, eight))
-      ;
+    if (kVariant == 5) take<"Ab+">(row, sixteen);
+    take<"Ab+">(row, eight);
   };
   sumWideRows(
-      size, image, addBlocks, [&](FloatRow& row) { take<1>(row, eight); },
-      [&](FloatRow& row) { take<1>(row, four); }, four);
+      size, image, addBlocks, [&](FloatRow& row) { takeOnce(row, eight); },
+      [&](FloatRow& row) { takeOnce(row, four); }, four);
   if (kVariant == 5) eight.value = upper(sixteen.value) + (lower(sixteen.value) + eight.value);
   return sum(lower(eight.value) + (upper(eight.value) + four.value));
 }
@@ -157,18 +144,16 @@ static double sumWideAccurately(Size size, FloatImage image) {
   Sum<Vec<double, 8>> eight;
   const auto addBlocks = [&](FloatRow& row) {
     if constexpr (kVariant == 5) {
-      while (take<2>(row, eight))
-        ;
+      take<"Ab+">(row, eight);
     } else if constexpr (kVariant == 4) {
-      while (take<4>(row, four))
-        ;
+      take<"AbCd++">(row, four);
     } else {
-      while (row.left >= 16) take<2>(row, four), take<2>(row, four);
+      take<"Ab+Cd+">(row, four);
     }
   };
   sumWideRows(
-      size, image, addBlocks, [&](FloatRow& row) { take<2>(row, four); },
-      [&](FloatRow& row) { take<1>(row, four); }, four);
+      size, image, addBlocks, [&](FloatRow& row) { takeOnce<"Ab+">(row, four); },
+      [&](FloatRow& row) { takeOnce(row, four); }, four);
   return kVariant == 5 ? sum(upper(eight.value) + (lower(eight.value) + four.value)) : sum(four.value);
 }
 

@@ -75,10 +75,11 @@ ZepStatus zepiMoments64f_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiS
   for (std::ptrdiff_t y = 0; y < roiSize.height; ++y) {
     FloatRow row{image.row(y), roiSize.width};
     ColumnMoments columns{.joinsCubes = kVariant == 4 && isAligned};
-    while (take<2>(row, columns))
-      ;
+    constexpr int N = ColumnMoments::V::kCount;
+    for (; row.left >= 2 * N; row.skip(2 * N))
+      columns.add(loadFloats<ColumnMoments::V>(row.next), loadFloats<ColumnMoments::V>(row.next + N));
     if (kVariant == 5) {
-      take<1>(row, columns);
+      takeOnce(row, columns);
       part(row, columns, row.left);
     } else {
       singles(row, columns, row.left);

@@ -18,11 +18,10 @@ ZepStatus zepsMeanStdDev_32f(const float* pSrc, int len, float* pMean, float* pS
   FloatRow row{pSrc, len};
   SumAndSquares<Vec<double, 4>> four;
   singles(row, four, row.offset(8) / 4);
-  while (take<1>(row, four))
-    ;
+  take(row, four);
   SumAndSquares<Vec<double, 2>> two{lower(four.value) + upper(four.value),
                                     lower(four.squares) + upper(four.squares)};
-  take<1>(row, two);
+  takeOnce(row, two);
   part(row, two, row.left);
 
   const Sample sample = describeSample(len, sum(two.value), sum(two.squares));

@@ -16,8 +16,7 @@ inline std::ptrdiff_t floatsToBoundary(const FloatRow& row) {
 // Sixteen at a time: four vectors, each with a sum of its own.
 inline void addSixteens(FloatRow& row, FourDoubles& sums) {
   FourDoubles b, c, d;
-  while (deal(row, sums, b, c, d))
-    ;
+  deal(row, sums, b, c, d);
   sums.value = (sums.value + b.value) + (c.value + d.value);
 }
 
@@ -28,23 +27,20 @@ inline double sumAccurately(FloatRow row) {
   if constexpr (kVariant < 3) {
     FourDoubles sums, others;
     singles(row, sums, row.offset(8) / 4);
-    while (deal(row, sums, others))
-      ;
+    deal(row, sums, others);
     sums.value += others.value;
-    take<1>(row, sums);
+    takeOnce(row, sums);
     part(row, sums, row.left & 2);
     part(row, sums, row.left);
     return sum(sums.value);
   } else if constexpr (kVariant == 5) {
     FourDoubles sums;
     const auto addAll = [&](FloatRow part) {
-      while (take<1>(part, sums))
-        ;
+      take(part, sums);
       zep::ZEP_VARIANT::part(part, sums, part.left);
     };
     if (row.left >= 16) {
-      addAll({row.next, head});
-      row.skip(head);
+      addAll(row.cut(head));
       addSixteens(row, sums);
     }
     addAll(row);
@@ -63,8 +59,7 @@ inline double sumAccurately(FloatRow row) {
     }
     if (row.left >= 4 && (isLong || kVariant == 4)) {
       FourDoubles sums{load<4>(&total, 1)};
-      while (take<1>(row, sums))
-        ;
+      take(row, sums);
       total = sum(sums.value);
     }
     addSingles(row.left);
@@ -78,14 +73,11 @@ inline void addInFourLanes(FloatRow row, Sum<Vec<double, 2>>& total) {
   using FourFloats = Sum<Vec<float, 4>>;
   constexpr std::ptrdiff_t kBlock = 32768;
   while (row.left > 0) {
-    FloatRow block{row.next, smallest(row.left, kBlock)};
-    row.skip(block.left);
+    FloatRow block = row.cut(smallest(row.left, kBlock));
     FourFloats a, b, c, d;
-    while (deal(block, a, b, c, d))
-      ;
+    deal(block, a, b, c, d);
     a.value = (a.value + c.value) + (b.value + d.value);
-    while (take<1>(block, a))
-      ;
+    take(block, a);
     part(block, a, block.left & 2);
     part(block, a, block.left);
     const auto otherHalf = shuffle(a.value, a.value, [](int i) { return i ^ 2; });
@@ -113,16 +105,15 @@ inline double sumFastInEightLanes(FloatRow row) {
   const auto addToTotal = [&](Vec<float, 8> sums) { total += widen(lower(sums)) + widen(upper(sums)); };
   while (row.left >= kBlock) {
     EightFloats a, b, c, d;
-    for (int i = 0; i < 256; ++i) deal(row, a, b, c, d);
+    deal(row.cut(kBlock), a, b, c, d);
     addToTotal((a.value + c.value) + (b.value + d.value));
   }
 
   EightFloats a, b, c, d;
-  while (deal(row, a, b, c, d))
-    ;
+  deal(row, a, b, c, d);
   a.value += c.value;
   b.value += d.value;
-  deal(row, a, b);
+  dealOnce(row, a, b);
   a.value += b.value;
   for (int count = 8; count > 0; count /= 2) part(row, a, row.left & count);
   addToTotal(a.value);

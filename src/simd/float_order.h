@@ -1,17 +1,18 @@
-// The order in which floats are added.
+// Orders in which the floats of a row are added, for statistics.
 //
-// Sums of floats round, so their order shows in the last bits of a result, and every variant has an order of
-// its own. All of them walk along a row and hand its pixels to accumulators in a few ways:
+// The lanes of a vector are running sums here. All variants walk along a row and hand its pixels to
+// accumulators in a few ways:
 //
-//   take<2>(row, a)      two neighbouring vectors, joined before a takes them
-//   deal(row, a, b, c)   one vector to each accumulator in turn
-//   part(row, a, 3)      three pixels to the first lanes of a; the other lanes gain nothing
-//   singles(row, a, 3)   three pixels, one after the other, to the first lane of a
-//
-// take and deal say whether there were enough pixels: `while (take<2>(row, a));` goes on while there are.
+//   take(row, a)             vector after vector, as long as there are enough pixels
+//   take<"Ab+">(row, a)      the same in groups, which are added as the text says (simd/ordered_sums.h)
+//   deal(row, a, b, c)       one vector to each accumulator in turn, likewise
+//   takeOnce, dealOnce       no more than one round of that; they say whether there were enough pixels
+//   part(row, a, 3)          three pixels to the first lanes of a; the other lanes gain nothing
+//   singles(row, a, 3)       three pixels, one after the other, to the first lane of a
 #pragma once
 
 #include "simd/images.h"
+#include "simd/ordered_sums.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -35,29 +36,56 @@ struct FloatRow {
   int offset(int boundary) const { return int(reinterpret_cast<std::uintptr_t>(next) % boundary); }
   float first() const { return firstLane(load<4>(next, 1)); }
   void skip(std::ptrdiff_t pixels) { next += pixels, left -= pixels; }
+  // The first pixels as a row of their own.
+  FloatRow cut(std::ptrdiff_t pixels) {
+    const FloatRow first{next, pixels};
+    skip(pixels);
+    return first;
+  }
 };
 
-template <int kJoined, class A>
-ZEP_INLINE bool take(FloatRow& row, A& sum) {
+// The next vectors of a row as terms of a sum of accumulators: vector(i) is the i-th one.
+template <class A, class F>
+struct Accumulated {
+  const A& like;
+  const F& vector;
+
+  ZEP_INLINE A operator()(std::ptrdiff_t i) const { return like.only(vector(i)); }
+  ZEP_INLINE A addTo(A sum, std::ptrdiff_t i) const {
+    sum.add(vector(i));
+    return sum;
+  }
+};
+
+template <SumOrder kOrder = "a", class A>
+ZEP_INLINE bool takeOnce(FloatRow& row, A& sum) {
   using V = typename A::V;
-  constexpr int kN = V::kCount;
-  if (row.left < kJoined * kN) return false;
-  const auto next = [&](int i) { return loadFloats<V>(row.next + i * kN); };
-  if constexpr (kJoined == 1)
-    sum.add(next(0));
-  else if constexpr (kJoined == 2)
-    sum.add(next(0), next(1));
+  constexpr int kPixels = kOrder.terms() * V::kCount;
+  if (row.left < kPixels) return false;
+  const auto vector = [&](std::ptrdiff_t i) { return loadFloats<V>(row.next + i * V::kCount); };
+  if constexpr (kOrder.terms() == 1)
+    sum.add(vector(0));
   else
-    sum.add(next(0) + next(1), next(2) + next(3));
-  row.skip(kJoined * kN);
+    sum = sumInOrder<kOrder>(Accumulated<A, decltype(vector)>{sum, vector}, sum);
+  row.skip(kPixels);
   return true;
+}
+template <SumOrder kOrder = "a", class A>
+ZEP_INLINE void take(auto&& row, A& sum) {
+  while (takeOnce<kOrder>(row, sum))
+    ;
 }
 
 template <class... A>
-ZEP_INLINE bool deal(FloatRow& row, A&... sums) {
+ZEP_INLINE bool dealOnce(FloatRow& row, A&... sums) {
   if (row.left < (A::V::kCount + ...)) return false;
-  (take<1>(row, sums), ...);
+  (takeOnce(row, sums), ...);
   return true;
+}
+template <class... A>
+ZEP_INLINE void deal(auto&& row, A&... sums) {
+  while (dealOnce(row, sums...))
+    ;
 }
 
 template <class A>
@@ -78,8 +106,9 @@ struct Sum {
   V value = 0;
 
   ZEP_INLINE void add(V x) { value += x; }
-  ZEP_INLINE void add(V x, V y) { value += x + y; }
   ZEP_INLINE void addPart(V x, int) { value += x; }
+  ZEP_INLINE Sum only(V x) const { return {x}; }
+  ZEP_INLINE friend Sum operator+(Sum a, Sum b) { return {a.value + b.value}; }
 };
 
 }  // namespace zep::ZEP_VARIANT

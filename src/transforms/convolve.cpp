@@ -1,6 +1,7 @@
 // One-dimensional convolution: the sums of products x[k - i] h[i]. x, with n elements, is the longer one of
 // the two vectors; the m elements of h are its taps. y takes the n + m - 1 results.
 #include "simd/images.h"
+#include "simd/ordered_sums.h"
 #include "transforms/fft.h"
 #include "variant.h"
 
@@ -8,66 +9,46 @@ namespace zep::ZEP_VARIANT {
 
 // ---- Product by product
 
+// The products of a result, or of several side by side. Variants 3 and 4 take floats from the last tap on.
 template <class V, class T>
-ZEP_INLINE V loadAs(const T* p) {
-  if constexpr (std::is_same_v<V, T>)
-    return *p;
-  else
-    return load<V::kCount>(p);
-}
+struct Products {
+  static constexpr int kStep = kSingle<T> && (kVariant == 3 || kVariant == 4) ? -1 : 1;
+  const T *x, *h;  // of the first product
 
-// Keeps the compiler from carrying what it loads at p from one round of a loop to the next: it runs out of
-// registers.
-template <class T>
-ZEP_INLINE void loadAfresh(const T*& p) {
-  asm("" : "+r"(p));
-}
+  static Products of(const T* x, const T* h, s64 m) {
+    return kStep > 0 ? Products{x, h} : Products{x - (m - 1), h + (m - 1)};
+  }
+  ZEP_INLINE V pixels(s64 i) const {
+    if constexpr (std::is_same_v<V, T>)
+      return x[-i * kStep];
+    else
+      return load<V::kCount>(x - i * kStep);
+  }
+  ZEP_INLINE V operator()(s64 i) const { return pixels(i) * V(h[i * kStep]); }
+  ZEP_INLINE V addTo(V sum, s64 i) const { return multiplyAdd(pixels(i), V(h[i * kStep]), sum); }
+  ZEP_INLINE Products from(s64 i) const { return {apart(x - i * kStep), h + i * kStep}; }
+};
 
-// The sum of h[i] x[-i] over all taps, for the result at x and, in a vector, those after it. The variants add
-// in orders of their own, which results keep to the last bit.
+// The variants add in orders of their own: groups of taps, and then what is left of them.
+//                                     v0       v1       v2       v3      v4       v5
+constexpr SumOrder kGroupsOfFloats[] = {"dcAb+", "dcAb+", "dcAb+", "acbd", "Dbca+", "acegikmoBdfhjlnp+"};
+constexpr SumOrder kGroupsOfDoubles = kVariant == 5 ? "acegBdfh+" : "CD++AB++";
+
+// The sum of h[i] x[-i] over all taps, for the result at x and, in a vector, those after it.
 template <class V, class T>
 ZEP_INLINE V sumOfProducts(const T* x, const T* h, s64 m) {
-  const auto q = [&](s64 i) { return loadAs<V>(x - i) * V(h[i]); };
-  const auto add = [&](s64 i, V v) { return multiplyAdd(loadAs<V>(x - i), V(h[i]), v); };
-  V v(0);
-  if constexpr (kVariant == 5) {  // the even and the odd taps of a group
-    constexpr int kGroup = 64 / sizeof(T);
-    s64 i = 0;
-    for (; i + kGroup <= m; i += kGroup) {
-      loadAfresh(x);
-      V odd = q(i + 1);
-      v = add(i, v);
-#pragma GCC unroll 8
-      for (int j = 2; j < kGroup; j += 2) v = add(i + j, v), odd = add(i + j + 1, odd);
-      v = v + odd;
-    }
-    for (; i < m; ++i) v = add(i, v);
-  } else if constexpr (kVariant >= 3 && kSingle<T>) {  // from the last tap on
-    for (; m >= 4; m -= 4) {
-      loadAfresh(x);
-      if constexpr (kVariant == 3)
-        v = (((v + q(m - 1)) + q(m - 3)) + q(m - 2)) + q(m - 4);
-      else
-        v = v + add(m - 1, add(m - 3, add(m - 2, q(m - 4))));
-    }
-    while (m > 0)
-      if constexpr (kVariant == 4 && sizeof(V) >= 64)
-        --m, v = add(m, v);
-      else
-        v = v + q(--m);
-  } else {
-    s64 i = 0;
-    for (; i + 4 <= m; i += 4) {
-      loadAfresh(x);
-      const V late = kSingle<T> ? (v + q(i + 3)) + q(i + 2) : (q(i + 2) + q(i + 3)) + v;
-      v = late + (q(i) + q(i + 1));
-    }
-    const s64 left = m - i;
-    if (left == 3) v = kSingle<T> ? v + ((q(i) + q(i + 1)) + q(i + 2)) : (v + q(i)) + (q(i + 1) + q(i + 2));
-    if (left == 2) v = v + (q(i) + q(i + 1));
-    if (left == 1) v = v + q(i);
-  }
-  return v;
+  constexpr SumOrder kGroups = kSingle<T> ? kGroupsOfFloats[kVariant] : kGroupsOfDoubles;
+  const auto products = Products<V, T>::of(x, h, m);
+  s64 i = 0;
+  const V sum = addGroups<kGroups>(V(0), products, i, m);
+  if constexpr (kVariant == 5 || (kVariant == 4 && kSingle<T> && sizeof(V) >= 64))
+    return addSingly(sum, products, i, m);
+  if constexpr (products.kStep < 0) return addSingly(sum, Rounded{products}, i, m);
+  constexpr SumOrder kThree = kSingle<T> ? "Abc+" : "A+BC++";
+  const auto left = products.from(i);
+  if (m - i == 3) return sumInOrder<kThree>(left, sum);
+  if (m - i == 2) return sumInOrder<"AB++">(left, sum);
+  return i < m ? sum + left(0) : sum;
 }
 
 // Adds tap by tap, from `from` to end - 1.
