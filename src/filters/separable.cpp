@@ -193,7 +193,7 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
   // One order for all: at the sides whole vectors, which are cheaper than parts.
   const auto roundedUp = [](std::ptrdiff_t pixels) { return (pixels + 3) / 4 * 4; };
   Range all{roundedUp(left), width - roundedUp(src.reach.right)};
-  if (all.first >= all.end) all = {0, 0};
+  if (all.end - all.first < 128) all = {0, 0};  // two sides take longer than a copy of a short row
   // From variant 3 on, most results are made eight at a time, in an order of their own.
   const Range blocks = inside >= 8 ? Range{left, left + inside / 8 * 8} : Range{0, 0};
 
