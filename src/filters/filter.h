@@ -303,7 +303,7 @@ void slideRows(std::ptrdiff_t height, std::ptrdiff_t taps, Image<M> ring, const 
     const bool isOwn = other == row || other == kNoPixel;
     // One by one: vectors, and memmove(), would have to wait for what was stored last.
 #pragma GCC unroll 8
-    for (std::ptrdiff_t i = 1; i < taps; ++i) window[i - 1] = apart(window[i]);
+    for (std::ptrdiff_t i = 1; i < taps; ++i) window[i - 1] = hidden(window[i]);
     window[taps - 1] = slot(isOwn ? row : other);
     if (isOwn) make(row, slot(row));
     if (row >= bottom) use(row - bottom, window);

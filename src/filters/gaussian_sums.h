@@ -13,7 +13,7 @@ template <class T>
 struct AlongRow {
   const T* first;
 
-  const T* operator()(int t) const { return apart(first + t); }
+  const T* operator()(int t) const { return hidden(first + t); }
   AlongRow from(std::ptrdiff_t x) const { return {first + x}; }
 };
 template <int kTaps, class T>

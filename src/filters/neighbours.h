@@ -151,7 +151,7 @@ void filterNeighbours(const BorderedImage<S>& src, Image<D> dst, OfRow ofRow, Of
     const auto put = [&](auto rowOfResults) {
       at.put(dst.first, rowOfResults);
       // Variant 5 would keep two steps as well, in a register that the rows need.
-      dst.first = kVariant >= 5 ? apart(dst.row(1)) : dst.row(1);
+      dst.first = kVariant >= 5 ? hidden(dst.row(1)) : dst.row(1);
     };
     decltype(row(0)) rows[K + 1];
     repeat<K - 1>([&](auto i) { rows[i] = row(i - K / 2); });

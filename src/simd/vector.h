@@ -272,7 +272,7 @@ ZEP_INLINE Vec<T, N> inRegister(Vec<T, N> v) {
 // The same address, of which the compiler knows nothing. It would rather keep what overlapping vectors share,
 // in registers that it does not have.
 template <class T>
-ZEP_INLINE T* apart(T* p) {
+ZEP_INLINE T* hidden(T* p) {
   asm("" : "+r"(p));
   return p;
 }

@@ -26,7 +26,7 @@ struct Products {
   }
   ZEP_INLINE V operator()(s64 i) const { return pixels(i) * V(h[i * kStep]); }
   ZEP_INLINE V addTo(V sum, s64 i) const { return multiplyAdd(pixels(i), V(h[i * kStep]), sum); }
-  ZEP_INLINE Products from(s64 i) const { return {apart(x - i * kStep), h + i * kStep}; }
+  ZEP_INLINE Products from(s64 i) const { return {hidden(x - i * kStep), h + i * kStep}; }
 };
 
 // The variants add in orders of their own: groups of taps, and then what is left of them.

@@ -36,14 +36,13 @@ void addHalfRoots(Tables<T>& tables, DftSpec<T>& spec, double scale) {
 template <class T, int W>
 [[gnu::flatten]] void finishEven(Planes<T> p, T* dst, s64 n, const T* roots, T scale) {
   using V = Vec<T, W>;
-  using C = Z<V>;
+  using C = Complex<V>;
   const C shared = blockAt<W>(roots, 0);
   roots += 2 * W;
   for (s64 i = 1; i <= n / 2; i += W, roots += 2) {
     const s64 k = i + W > n ? n - W : i, m = n - k - W + 1;
-    const C z = p.template get<W>(k), y = reverse(p.template get<W>(m)),
-            w = turn(shared, C{roots[0], roots[1]});
-    const C even = V(scale / 2) * C{z.re + y.re, z.im - y.im}, odd = turn(C{z.im + y.im, y.re - z.re}, w);
+    const C z = p.template get<W>(k), y = reverse(p.template get<W>(m)), w = shared * C{roots[0], roots[1]};
+    const C even = V(scale / 2) * C{z.re + y.re, z.im - y.im}, odd = C{z.im + y.im, y.re - z.re} * w;
     storePairs(dst + 2 * k, even + odd);
     storePairsBackwards(dst + 2 * m, C{even.re - odd.re, odd.im - even.im});
   }

@@ -62,18 +62,18 @@ template <int R, int W, class T>
       re1 = multiplyAdd(a1 + b1, cosine, re1), im1 = multiplyAdd(a1 - b1, sine, im1);
     }
     if (a == b) re0 = multiplyAdd(V(a[0]), load<W>(w), re0), re1 = multiplyAdd(V(a[1]), load<W>(w), re1);
-    const auto put = [&](int s, Z<V> column) {
-      const Z<V> z = turn(column, blockAt<W>(turns, s));
+    const auto put = [&](int s, Complex<V> column) {
+      const Complex<V> z = column * blockAt<W>(turns, s);
       Points<T, W>::storeBlock(spectra + 2 * W * s, z);
     };
     put(s, {re0, im0}), put(s + 1, {re1, im1});
   }
   butterfly<R, V>([&](int s) { return blockAt<W>(spectra, s); },
-                  [&](int k, Z<V> z) {
+                  [&](int k, Complex<V> z) {
                     if (2 * k < R)
                       storePairs(dst + 2 * k * rows, z);
                     else  // the conjugates of the mirrored points
-                      storePairsBackwards(dst + 2 * ((R - k) * rows - W + 1), Z<V>{z.re, -z.im});
+                      storePairsBackwards(dst + 2 * ((R - k) * rows - W + 1), Complex<V>{z.re, -z.im});
                   });
   dst[1] = dst[R * rows + 1] = 0;
 }

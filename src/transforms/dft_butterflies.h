@@ -37,7 +37,7 @@ ZEP_INLINE void butterfly(In in, Out out);
 // A prime number of points: the inputs j and R - j have the same cosines, and opposite sines.
 template <int R, class V, class In, class Out>
 ZEP_INLINE void primeButterfly(In in, Out out) {
-  using C = Z<V>;
+  using C = Complex<V>;
   constexpr int M = R / 2;
   const C x = in(0);
   C s[M + 1], d[M + 1], sum = x;
@@ -60,20 +60,20 @@ ZEP_INLINE void primeButterfly(In in, Out out) {
 
 // x e^(-2 pi i t / R)
 template <int R, class V>
-ZEP_INLINE Z<V> turned(Z<V> x, int t) {
+ZEP_INLINE Complex<V> turned(Complex<V> x, int t) {
   const V h(0.7071067811865476);
   if (t == 0) return x;
   if (8 * t == R) return h * subtractI(x, x);
   if (4 * t == R) return {x.im, -x.re};
   if (8 * t == 3 * R) return -h * addI(x, x);
-  return turn(x, Z<V>{V(cosine<R>(t)), V(-sine<R>(t))});
+  return x * Complex<V>{V(cosine<R>(t)), V(-sine<R>(t))};
 }
 
 // A x A points, turned in between. The parts have arrays of their own: pairs of 64-byte registers are copied
 // by halves, and the next load waits for both.
 template <int A, class V, class In, class Out>
 ZEP_INLINE void squareButterfly(In in, Out out) {
-  using C = Z<V>;
+  using C = Complex<V>;
   V re[A * A], im[A * A];
 #pragma GCC unroll 4
   for (int s = 0; s < A; ++s)
@@ -102,7 +102,7 @@ constexpr int unit() {
 // A x B points without common factors need no turning: their order does it.
 template <int A, int B, class V, class In, class Out>
 ZEP_INLINE void productButterfly(In in, Out out) {
-  using C = Z<V>;
+  using C = Complex<V>;
   constexpr int R = A * B, P = unit<A, B>(), Q = unit<B, A>();
   C z[R];
 #pragma GCC unroll 8
@@ -115,7 +115,7 @@ ZEP_INLINE void productButterfly(In in, Out out) {
 
 template <int R, class V, class In, class Out>
 ZEP_INLINE void butterfly(In in, Out out) {
-  using C = Z<V>;
+  using C = Complex<V>;
   const auto pair = [&](int j, int k, C& sum, C& difference) {
     const C a = in(j), b = in(k);
     sum = a + b, difference = a - b;
@@ -184,7 +184,7 @@ struct AnyRadix {
 
   template <class V, class In, class Out>
   ZEP_INLINE void transform(In in, Out out) const {
-    using C = Z<V>;
+    using C = Complex<V>;
     const int m = n / 2;
     const C x = in(0);
     struct {

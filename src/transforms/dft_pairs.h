@@ -11,39 +11,39 @@ using ZEP_VARIANT::multiplyAdd, ZEP_VARIANT::multiplySubtract;
 
 // s a + c, and c - s a
 template <class V>
-ZEP_INLINE Z<V> multiplyAdd(V s, Z<V> a, Z<V> c) {
+ZEP_INLINE Complex<V> multiplyAdd(V s, Complex<V> a, Complex<V> c) {
   return {multiplyAdd(s, a.re, c.re), multiplyAdd(s, a.im, c.im)};
 }
 template <class V>
-ZEP_INLINE Z<V> multiplySubtract(V s, Z<V> a, Z<V> c) {
+ZEP_INLINE Complex<V> multiplySubtract(V s, Complex<V> a, Complex<V> c) {
   return {multiplySubtract(s, a.re, c.re), multiplySubtract(s, a.im, c.im)};
 }
 template <class V>
-ZEP_INLINE Z<V> reverse(Z<V> a) {
+ZEP_INLINE Complex<V> reverse(Complex<V> a) {
   return {reverse(a.re), reverse(a.im)};
 }
 template <class V>
-ZEP_INLINE Z<typename V::Half> lower(Z<V> a) {
+ZEP_INLINE Complex<typename V::Half> lower(Complex<V> a) {
   return {lower(a.re), lower(a.im)};
 }
 template <class V>
-ZEP_INLINE Z<typename V::Half> upper(Z<V> a) {
+ZEP_INLINE Complex<typename V::Half> upper(Complex<V> a) {
   return {upper(a.re), upper(a.im)};
 }
 
 // Block i of a table: W real parts, then W imaginary ones
 template <int W, class T>
-ZEP_INLINE Z<Vec<T, W>> blockAt(const T* blocks, s64 i) {
+ZEP_INLINE Complex<Vec<T, W>> blockAt(const T* blocks, s64 i) {
   return Points<T, W>::loadBlock(blocks + 2 * W * i);
 }
 
 // ---- W numbers that stand as pairs in memory
 
 template <int W, class T>
-ZEP_INLINE Z<Vec<T, W>> loadPairs(const T* from) {
+ZEP_INLINE Complex<Vec<T, W>> loadPairs(const T* from) {
   constexpr int kBlock = 16 / sizeof(T);
   const auto split = [](auto a, auto b, auto re) {
-    return Z<Vec<T, W>>{shuffle(a, b, re), shuffle(a, b, [](int l) { return decltype(re){}(l) + 1; })};
+    return Complex<Vec<T, W>>{shuffle(a, b, re), shuffle(a, b, [](int l) { return decltype(re){}(l) + 1; })};
   };
   if constexpr (W > 2 * kBlock) {
     return split(load<W>(from), load<W>(from + W), [](int l) { return 2 * l; });
@@ -70,7 +70,7 @@ ZEP_INLINE Vec<T, W> upperHalves(Vec<T, W> a, Vec<T, W> b) {
 }
 
 template <class T, int W>
-ZEP_INLINE void storePairs(T* to, Z<Vec<T, W>> z) {
+ZEP_INLINE void storePairs(T* to, Complex<Vec<T, W>> z) {
   if constexpr (!z.re.kWhole) {
     storePairs(to, lower(z)), storePairs(to + W, upper(z));
   } else if constexpr (z.re.kBytes == 64) {
@@ -84,7 +84,7 @@ ZEP_INLINE void storePairs(T* to, Z<Vec<T, W>> z) {
   }
 }
 template <class T, int W>  // the last number first
-ZEP_INLINE void storePairsBackwards(T* to, Z<Vec<T, W>> z) {
+ZEP_INLINE void storePairsBackwards(T* to, Complex<Vec<T, W>> z) {
   if constexpr (!z.re.kWhole) {
     storePairsBackwards(to, upper(z)), storePairsBackwards(to + W, lower(z));
   } else if constexpr (z.re.kBytes == 64) {

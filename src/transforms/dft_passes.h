@@ -10,11 +10,11 @@ template <class T>
 struct Planes {
   T *re, *im;
   template <int W>
-  ZEP_INLINE Z<Vec<T, W>> get(s64 k) const {
+  ZEP_INLINE Complex<Vec<T, W>> get(s64 k) const {
     return {load<W>(re + k), load<W>(im + k)};
   }
   template <int W>
-  ZEP_INLINE void put(s64 k, Z<Vec<T, W>> z) const {
+  ZEP_INLINE void put(s64 k, Complex<Vec<T, W>> z) const {
     store(re + k, z.re), store(im + k, z.im);
   }
 };
@@ -50,10 +50,10 @@ ZEP_INLINE void putColumns(In result, int r, int i, int wanted, Planes<T> to, F 
 template <class T, int W, class R>
 [[gnu::flatten]] void firstPass(R radix, const T* src, Planes<T> to, s64 columns, const int* place) {
   using P = Points<T, W>;
-  using C = Z<Vec<T, W>>;
+  using C = Complex<Vec<T, W>>;
   for (s64 i = 0; i < columns; i += W) {
     const s64 c = i && i + W > columns ? columns - W : i;
-    const T* const from = apart(src + 2 * c);  // or an address for each row is counted up in memory
+    const T* const from = hidden(src + 2 * c);  // or an address for each row is counted up in memory
     C z[R::kMost];
     radix.template transform<Vec<T, W>>([&](int j) { return P::loadPairs(from + 2 * j * columns); },
                                         [&](int k, C x) { z[k] = x; });
@@ -66,7 +66,7 @@ template <class T, int W, class R>
 template <class T, int W, class R>
 [[gnu::flatten]] void firstPassOfReal(R radix, const T* src, Planes<T> to, s64 columns, const int* place) {
   using V = Vec<T, W>;
-  using C = Z<V>;
+  using C = Complex<V>;
   const s64 last = columns > W ? columns - W : 0;
   for (s64 i = 0; i < columns; i += 2 * W) {
     const s64 c = i < last ? i : last, d = i + W < last ? i + W : last;
@@ -101,7 +101,7 @@ constexpr s64 columnsOf(s64 span, int lanes, bool real) {
 // last.
 template <class T, int W, bool kReal, class R>
 [[gnu::flatten]] void laterPass(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
-  using C = Z<Vec<T, W>>;
+  using C = Complex<Vec<T, W>>;
   const s64 columns = columnsOf(span, W, kReal), step = 2 * W * (radix.n - 1);
   for (s64 g = 0; g < n; g += radix.n * span) {
     const T* w = factors;
@@ -109,7 +109,7 @@ template <class T, int W, bool kReal, class R>
       radix.template transform<Vec<T, W>>(
           [&](int s) {
             const C z = p.template get<W>(g + k + s * span);
-            return s ? turn(z, blockAt<W>(w, s - 1)) : z;
+            return s ? z * blockAt<W>(w, s - 1) : z;
           },
           out);
       w += step;
@@ -134,13 +134,13 @@ template <class T, int W, bool kReal, class R>
 
 template <class T, int W, class R>  // span is a multiple of W
 [[gnu::flatten]] void passBackwards(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
-  using C = Z<Vec<T, W>>;
+  using C = Complex<Vec<T, W>>;
   for (s64 g = 0; g < n; g += radix.n * span) {
     const T* w = factors;
     for (s64 k = g; k < g + span; k += W, w += 2 * W * (radix.n - 1))
       radix.template transform<Vec<T, W>>(
           [&](int s) { return p.template get<W>(k + s * span); },
-          [&](int s, C z) { p.template put<W>(k + s * span, s ? turn(z, blockAt<W>(w, s - 1)) : z); });
+          [&](int s, C z) { p.template put<W>(k + s * span, s ? z * blockAt<W>(w, s - 1) : z); });
   }
 }
 
@@ -150,7 +150,7 @@ template <class T, int W, class R>  // span is a multiple of W
 template <class T, int W, int R>
 [[gnu::flatten]] void turningPass(Planes<T> p, s64 n, const T* filter, T* spectrum) {
   using V = Vec<T, W>;
-  using C = Z<V>;
+  using C = Complex<V>;
   const auto across = [](V* v) {
 #pragma GCC unroll 4
     for (int i = 0; i < R; i += W) Points<T, W>::transpose(v + i);
@@ -168,7 +168,7 @@ template <class T, int W, int R>
       continue;
     }
 #pragma GCC unroll 16
-    for (int j = 0; j < R; ++j, filter += 2 * W) z[j] = swap(turn(z[j], blockAt<W>(filter, 0)));
+    for (int j = 0; j < R; ++j, filter += 2 * W) z[j] = swap(z[j] * blockAt<W>(filter, 0));
     butterfly<R, V>([&](int j) { return z[j]; }, [&](int j, C x) { re[j] = x.re, im[j] = x.im; });
     across(re), across(im);
 #pragma GCC unroll 16

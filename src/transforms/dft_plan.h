@@ -148,10 +148,10 @@ class Tables {
 };
 
 // cos and sin of 2 pi j / n
-inline Z<double> onCircle(s64 j, s64 n) {
+inline Complex<double> onCircle(s64 j, s64 n) {
   const s64 eighths = 8 * (j % n) / n;  // the angle inside an eighth of the circle is right to the last bit
   const double angle = kTwoPi * double(8 * (j % n) - eighths * n) / (8 * double(n));
-  Z<double> z{zepsScalarCos_64f(angle), zepsScalarSin_64f(angle)};
+  Complex<double> z{zepsScalarCos_64f(angle), zepsScalarSin_64f(angle)};
   if (eighths & 1) z = 0.7071067811865476 * addI(z, z);
   for (s64 i = eighths / 2; i > 0; --i) z = {-z.im, z.re};
   return z;

@@ -133,7 +133,7 @@ void addChirpTables(Tables<T>& tables, DftSpec<T>& spec, Planes<T> p) {
   T *chirp = tables.add(2 * half), *filter = tables.add(2 * length);
   spec.chirp = tables.offsetOf(chirp), spec.filter = tables.offsetOf(filter);
   for (s64 k = 0; k < length; ++k) p.re[k] = p.im[k] = 0;
-  const auto put = [&](s64 k, Z<double> z) {
+  const auto put = [&](s64 k, Complex<double> z) {
     p.re[k] = T(z.re / double(length)), p.im[k] = T(z.im / double(length));
   };
   for (s64 k = 0; k < n; ++k) {
@@ -147,11 +147,12 @@ void addChirpTables(Tables<T>& tables, DftSpec<T>& spec, Planes<T> p) {
 
 // W numbers of the chirp from k on. c(n - k) is c(k) or, for odd n, -c(k): the table has half of them.
 template <int W, class T>
-ZEP_INLINE Z<Vec<T, W>> chirpAt(const T* table, s64 n, s64 k) {
+ZEP_INLINE Complex<Vec<T, W>> chirpAt(const T* table, s64 n, s64 k) {
   const s64 half = n / 2 + W;
   if (k <= n / 2) return {load<W>(table + k), load<W>(table + half + k)};
   const s64 m = n - k - W + 1;
-  return Vec<T, W>(n % 2 ? -1 : 1) * reverse(Z<Vec<T, W>>{load<W>(table + m), load<W>(table + half + m)});
+  return Vec<T, W>(n % 2 ? -1 : 1) *
+         reverse(Complex<Vec<T, W>>{load<W>(table + m), load<W>(table + half + m)});
 }
 
 // Calls put(k, f(k)) for W of the numbers k < n at a time. What f reads may be what put writes.
@@ -167,7 +168,7 @@ template <bool kReal, class T>
 void transformWithChirp(const DftSpec<T>& spec, const T* src, T* dst, Planes<T> p) {
   constexpr int W = kWide<T>;
   using V = Vec<T, W>;
-  using C = Z<V>;
+  using C = Complex<V>;
   const s64 n = spec.points, length = spec.plan.points;
   const T* chirp = tableAt(spec, spec.chirp);
   const auto turnedPoints = [&](s64 k) {
@@ -175,13 +176,13 @@ void transformWithChirp(const DftSpec<T>& spec, const T* src, T* dst, Planes<T> 
     if constexpr (kReal)
       return load<W>(src + k) * c;
     else
-      return turn(loadPairs<W>(src + 2 * k), c);
+      return loadPairs<W>(src + 2 * k) * c;
   };
   eachVector<W>(n, turnedPoints, [&](s64 k, C z) { p.template put<W>(k, z); });
   for (s64 k = n; k < length; ++k) p.re[k] = p.im[k] = 0;
   convolve(spec, spec.plan.count - 1, p, tableAt(spec, spec.filter));
   eachVector<W>(
-      wantedOf(spec.length), [&](s64 k) { return turn(swap(p.template get<W>(k)), chirpAt<W>(chirp, n, k)); },
+      wantedOf(spec.length), [&](s64 k) { return swap(p.template get<W>(k)) * chirpAt<W>(chirp, n, k); },
       [&](s64 k, C z) {
         if constexpr (kReal)
           storePairs(dst + 2 * k, V(spec.scale) * z);

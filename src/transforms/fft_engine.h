@@ -22,10 +22,10 @@ auto pointsOfSpectrum(const T* src, s64 n, H halfRoots) {
   return [=](s64 k, bool upper) {
     using P = Points<T, W>;
     using V = Vec<T, W>;
-    Z<V> x = P::loadPairs(src + 2 * k), y = P::backwards(P::loadPairs(src + 2 * (n - k - W + 1)));
+    Complex<V> x = P::loadPairs(src + 2 * k), y = P::backwards(P::loadPairs(src + 2 * (n - k - W + 1)));
     if (!upper && k == 0) x.im.r[0] = y.im.r[0] = 0;  // X(0) and X(n) are real, whatever is stored
-    const Z<V> w = halfRoots(upper ? k - n / 2 : k, 0, 1);
-    return swap(fromSpectrum(x, y, upper ? Z<V>{w.im, -w.re} : w));
+    const Complex<V> w = halfRoots(upper ? k - n / 2 : k, 0, 1);
+    return swap(fromSpectrum(x, y, upper ? Complex<V>{w.im, -w.re} : w));
   };
 }
 
@@ -37,7 +37,8 @@ void putPointsOfSpectrum(T* x, s64 n, H halfRoots) {
   x[1] = x[2 * n + 1] = 0;
   for (s64 k = 0; k < n / 2; k += W) {
     T *const low = x + 2 * k, *const high = x + 2 * (n - k - W + 1);
-    const Z<Vec<T, W>> a = P::loadPairs(low), b = P::backwards(P::loadPairs(high)), w = halfRoots(k, 0, 1);
+    const Complex<Vec<T, W>> a = P::loadPairs(low), b = P::backwards(P::loadPairs(high)),
+                             w = halfRoots(k, 0, 1);
     P::storePairs(low, fromSpectrum(a, b, w));
     const auto m = P::backwards(halfRoots(n / 2 - k - W, 0, 1), k ? halfRoots(n / 2 - k, 0, 1) : w);
     P::storePairs(high, P::backwards(fromSpectrum(b, a, {m.im, -m.re})));
@@ -271,11 +272,11 @@ template <bool kInverse, class T>
   const int m = record->order - 1, n = 1 << m;
   const auto directed = [](auto z) { return kInverse ? swap(z) : z; };
   if (m < 4) {  // by the definition
-    Z<T> x[8];
-    for (int i = 0; i < n; ++i) x[i] = directed(Z<T>{src[2 * i], src[2 * i + 1]});
+    Complex<T> x[8];
+    for (int i = 0; i < n; ++i) x[i] = directed(Complex<T>{src[2 * i], src[2 * i + 1]});
     for (int k = 0; k < n; ++k) {
-      Z<T> sum{0, 0};
-      for (int i = 0; i < n; ++i) sum = sum + turn(x[i], rootOf1024<T>(i * k << (10 - m)));
+      Complex<T> sum{0, 0};
+      for (int i = 0; i < n; ++i) sum = sum + x[i] * rootOf1024<T>(i * k << (10 - m));
       sum = directed(scale * sum);
       dst[2 * k] = sum.re, dst[2 * k + 1] = sum.im;
     }

@@ -15,8 +15,9 @@ constexpr int sizeOf(int radix) { return radix == kShortEight ? 8 : radix; }
 // Points half the transform apart are added and subtracted first; `scale` is that of these results.
 template <class V>
 struct SumAndDifference {
-  Z<V> sum, difference;
-  ZEP_INLINE SumAndDifference(V scale, Z<V> a, Z<V> b) : sum(scale * (a + b)), difference(scale * (a - b)) {}
+  Complex<V> sum, difference;
+  ZEP_INLINE SumAndDifference(V scale, Complex<V> a, Complex<V> b)
+      : sum(scale * (a + b)), difference(scale * (a - b)) {}
 };
 
 template <class V, class In, class Out>
@@ -30,20 +31,22 @@ template <bool kShort, class V, class In, class Out>
 ZEP_INLINE void butterflyOf8(In in, Out out, V scale) {
   using T = typename V::Lane;
   const SumAndDifference<V> a(scale, in(0), in(4)), c(scale, in(2), in(6));
-  const Z<V> e0 = a.sum + c.sum, e1 = a.sum - c.sum;
+  const Complex<V> e0 = a.sum + c.sum, e1 = a.sum - c.sum;
   const SumAndDifference<V> b(scale, in(1), in(5)), d(scale, in(3), in(7));
-  const Z<V> f0 = b.sum + d.sum, f1 = b.sum - d.sum;
+  const Complex<V> f0 = b.sum + d.sum, f1 = b.sum - d.sum;
   out(0, e0 + f0), out(4, e0 - f0), out(2, subtractI(e1, f1)), out(6, addI(e1, f1));
   if constexpr (kShort) {
     const V root(T(0x1.6a09e667f3bcdp-1));  // of 1/2
-    const Z<V> p = root * b.difference, q = root * d.difference, u = p - q, v = p + q;
-    const Z<V> g0 = a.difference + u, g1 = a.difference - u, h0 = c.difference + v, h1 = c.difference - v;
+    const Complex<V> p = root * b.difference, q = root * d.difference, u = p - q, v = p + q;
+    const Complex<V> g0 = a.difference + u, g1 = a.difference - u, h0 = c.difference + v,
+                     h1 = c.difference - v;
     out(1, subtractI(g0, h0)), out(7, addI(g0, h0)), out(5, subtractI(g1, h1)), out(3, addI(g1, h1));
   } else {
     const V root(kSingle<T> ? T(0x1.6a09e8p-1) : T(0x1.6a09e667f3bcdp-1));  // results of floats keep theirs
-    const Z<V> g0 = subtractI(a.difference, c.difference), g1 = addI(a.difference, c.difference);
-    const Z<V> u = root * subtractI(b.difference, d.difference), v = root * addI(b.difference, d.difference);
-    const Z<V> u1{u.re + u.im, u.im - u.re}, v1{v.im - v.re, -(v.re + v.im)};
+    const Complex<V> g0 = subtractI(a.difference, c.difference), g1 = addI(a.difference, c.difference);
+    const Complex<V> u = root * subtractI(b.difference, d.difference),
+                     v = root * addI(b.difference, d.difference);
+    const Complex<V> u1{u.re + u.im, u.im - u.re}, v1{v.im - v.re, -(v.re + v.im)};
     out(1, g0 + u1), out(5, g0 - u1), out(3, g1 + v1), out(7, g1 - v1);
   }
 }
@@ -52,14 +55,14 @@ template <class V, class In, class Out>
 ZEP_INLINE void butterflyOf16(In in, Out out, V scale) {  // 4 x 4 points, turned in between
   using T = typename V::Lane;
   constexpr T c = T(0x1.d906bcf328d46p-1), s = T(0x1.87de2a6aea963p-2), h = T(0x1.6a09e667f3bcdp-1);
-  const Z<V> roots[10] = {{1, 0}, {c, -s}, {h, -h}, {s, -c}, {0, -1}, {}, {-h, -h}, {}, {}, {-c, s}};
-  Z<V> z[16];
+  const Complex<V> roots[10] = {{1, 0}, {c, -s}, {h, -h}, {s, -c}, {0, -1}, {}, {-h, -h}, {}, {}, {-c, s}};
+  Complex<V> z[16];
   repeat<4>([&](int i) ZEP_INLINE_LAMBDA {
     butterflyOf4<V>([&](int j) { return in(i + 4 * j); },
-                    [&](int k, Z<V> x) { z[i + 4 * k] = i && k ? turn(x, roots[i * k]) : x; }, scale);
+                    [&](int k, Complex<V> x) { z[i + 4 * k] = i && k ? x * roots[i * k] : x; }, scale);
   });
   repeat<4>([&](int k) ZEP_INLINE_LAMBDA {
-    butterflyOf4<V>([&](int i) { return z[i + 4 * k]; }, [&](int q, Z<V> x) { out(k + 4 * q, x); }, 1);
+    butterflyOf4<V>([&](int i) { return z[i + 4 * k]; }, [&](int q, Complex<V> x) { out(k + 4 * q, x); }, 1);
   });
 }
 
@@ -92,7 +95,7 @@ template <class T, int W, int R, class In>
   constexpr int S = sizeOf(R);
   const s64 columns = n / S, blocks = columns / W;
   for (s64 i = 0, c = 0; i < blocks; c = nextReversed(c, i++, columns)) {
-    Z<Vec<T, W>> z[S];
+    Complex<Vec<T, W>> z[S];
     butterfly<R, Vec<T, W>>([&](int j) { return in(c + j * columns, j >= S / 2); },
                             [&](int k, auto x) { z[k] = x; });
 #pragma GCC unroll 16
@@ -114,7 +117,7 @@ template <class T, int W, int R, class F>
 ZEP_INLINE auto turned(const T* buf, s64 span, s64 k, F factors) {
   return [=](int s) {
     const auto z = Points<T, W>::loadBlock(buf + 2 * (k + reversed(s, sizeOf(R)) * span));
-    return s ? turn(z, factors(k, s - 1, sizeOf(R) - 1)) : z;
+    return s ? z * factors(k, s - 1, sizeOf(R) - 1) : z;
   };
 }
 
@@ -160,7 +163,7 @@ template <class T, int W, int R, Scaled kScaled = Scaled::results, class F, clas
 
 // X(k) and the conjugate of X(n - k) from Z(k) and Z(n - k)
 template <class V>
-ZEP_INLINE void toSpectrum(Z<V> z, Z<V> mirrored, Z<V> w, Z<V>& x, Z<V>& y) {
+ZEP_INLINE void toSpectrum(Complex<V> z, Complex<V> mirrored, Complex<V> w, Complex<V>& x, Complex<V>& y) {
   const V e = w.re * V(0.5f), f = multiplyAdd(w.im, V(0.5f), V(0.5f));
   const V t = z.im + mirrored.im, u = z.re - mirrored.re;
   const V v = multiplyAdd(t, e, u * f), s = multiplySubtract(e, u, f * t);
@@ -169,7 +172,7 @@ ZEP_INLINE void toSpectrum(Z<V> z, Z<V> mirrored, Z<V> w, Z<V>& x, Z<V>& y) {
 
 // 2 Z(k) from X(k) and X(n - k)
 template <class V>
-ZEP_INLINE Z<V> fromSpectrum(Z<V> x, Z<V> mirrored, Z<V> w) {
+ZEP_INLINE Complex<V> fromSpectrum(Complex<V> x, Complex<V> mirrored, Complex<V> w) {
   const V r = x.re - mirrored.re, i = x.im + mirrored.im;
   return {(x.re + mirrored.re) + multiplySubtract(i, w.re, r * w.im),
           (x.im - mirrored.im) + multiplyAdd(w.im, i, w.re * r)};
@@ -180,7 +183,7 @@ ZEP_INLINE Z<V> fromSpectrum(Z<V> x, Z<V> mirrored, Z<V> w) {
 template <class T, int W, int R, Scaled kScaled = Scaled::results, bool kOneBlock = false, class F, class H>
 [[gnu::flatten]] void lastPassToSpectrum(const T* buf, T* dst, s64 n, F factors, H halfRoots, T scale) {
   using P = Points<T, W>;
-  using C = Z<Vec<T, W>>;
+  using C = Complex<Vec<T, W>>;
   constexpr int S = sizeOf(R);
   const s64 span = n / S;
   const Scales<kScaled, Vec<T, W>> scales(scale);
@@ -195,7 +198,7 @@ template <class T, int W, int R, Scaled kScaled = Scaled::results, bool kOneBloc
     P::storePairs(dst + 2 * (k + s * span), x);
     P::storePairs(dst + 2 * (n - k - s * span - W + 1), P::backwards(y));
   };
-  const auto one = [](C z) { return Z<T>{firstLane(z.re), firstLane(z.im)}; };
+  const auto one = [](C z) { return Complex<T>{firstLane(z.re), firstLane(z.im)}; };
   // Mirrored vectors begin with the first point of the columns behind them, which are kept for that.
   C next[S], mirrored[S];
   if constexpr (kOneBlock) {
@@ -210,7 +213,7 @@ template <class T, int W, int R, Scaled kScaled = Scaled::results, bool kOneBloc
     }
     repeat<S / 2>([&](int s) {  // column span / 2 is its own mirror
       const s64 k = span / 2 + s * span;
-      Z<T> x, y;
+      Complex<T> x, y;
       toSpectrum(one(next[s]), one(next[S - 1 - s]), one(rootAt(span / 2, s)), x, y);
       dst[2 * k] = x.re, dst[2 * k + 1] = x.im, dst[2 * (n - k)] = y.re, dst[2 * (n - k) + 1] = y.im;
     });

@@ -78,7 +78,7 @@ inline constexpr auto kQuarterSine = [] {  // of 1024 steps
 }();
 
 template <class T>
-constexpr Z<T> rootOf1024(int t) {
+constexpr Complex<T> rootOf1024(int t) {
   const auto& s = kQuarterSine<T>.rows;
   const int q = t % 256;
   switch (t / 256 % 4) {
@@ -93,14 +93,14 @@ constexpr Z<T> rootOf1024(int t) {
   }
 }
 
-inline Z<double> rootOf(s64 t, int order) {  // from order 10 on, right to 2e-16
+inline Complex<double> rootOf(s64 t, int order) {  // from order 10 on, right to 2e-16
   const int fine = order - 10;
-  const Z<double> coarse = rootOf1024<double>(int(t >> fine));
+  const Complex<double> coarse = rootOf1024<double>(int(t >> fine));
   if ((t &= (s64{1} << fine) - 1) == 0) return coarse;
   const double x = double(t) * (kTwoPi / double(s64{1} << order)), q = x * x;
   const double cosine = 1 - q * (1. / 2 - q * (1. / 24 - q * (1. / 720)));
   const double sine = x * (1 - q * (1. / 6 - q * (1. / 120)));
-  return turn(coarse, {cosine, -sine});
+  return coarse * Complex<double>{cosine, -sine};
 }
 
 // ---- Factors: first the roots w of toSpectrum(), then for each pass after the first the powers w ... w^(R -
@@ -125,7 +125,7 @@ struct Factors {
       return P::loadBlock(table + 2 * (k * count + W * i));
     } else {
       const T* const pair = table + 2 * (kRun + k / kRun) * count + 2 * i;
-      return turn(typename P::C{pair[0], pair[1]}, P::loadBlock(table + 2 * (k % kRun * count + W * i)));
+      return typename P::C{pair[0], pair[1]} * P::loadBlock(table + 2 * (k % kRun * count + W * i));
     }
   }
 };
@@ -136,12 +136,12 @@ constexpr T* putTable(T* to, int count, s64 columns, s64 step, bool areMade, Roo
   for (s64 k = 0; k < (areMade ? kRun : columns); k += W)
     for (int i = 1; i <= count; ++i, to += 2 * W)
       for (int l = 0; l < W; ++l) {
-        const Z<T> z = root(i * (k + Points<T, W>::pointIn(l)) * step);
+        const Complex<T> z = root(i * (k + Points<T, W>::pointIn(l)) * step);
         to[l] = z.re, to[W + l] = z.im;
       }
   for (s64 k = 0; areMade && k < columns; k += kRun)
     for (int i = 1; i <= count; ++i) {
-      const Z<T> z = root(i * k * step);
+      const Complex<T> z = root(i * k * step);
       *to++ = z.re, *to++ = z.im;
     }
   return to;
@@ -229,8 +229,8 @@ void putRecord(FftRecord<T>* record, int order, int flag, int hint, int madeFrom
   record->madeFrom = madeFrom;
   const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
   putTables<T, kLanes<T>>(reinterpret_cast<T*>(record + 1), order - 1, madeFrom, [=](s64 t) {
-    const Z<double> z = rootOf(t, order);
-    return Z<T>{T(z.re), T(z.im)};
+    const Complex<double> z = rootOf(t, order);
+    return Complex<T>{T(z.re), T(z.im)};
   });
 }
 

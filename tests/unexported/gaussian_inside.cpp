@@ -1,0 +1,164 @@
+// Filters of rows that belong to the Gaussian filter.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+
+#include "support/guarded.h"
+#include "support/numbers.h"
+#include "unexported/filters/bordered_rows.h"
+#include "unexported/filters/row_kernels.h"
+#include "unexported/filters/symmetric_rows.h"
+
+namespace zep::ZEP_VARIANT {
+namespace {
+
+constexpr float kHalfBit = 0x1p-24f;  // 1 + kHalfBit is 1, but 1 + (kHalfBit + kHalfBit) is not
+constexpr float kNextToOne = 1 + 0x1p-23f;
+
+// Whole numbers, whose sums don't depend on their order.
+template <class T, int kChannels>
+void testSymmetricRows(const RowFilters& filters) {
+  Numbers numbers;
+  const float weights[] = {2, -1, 3, 1, 4};  // the last one is for the middle
+  for (int form = 0; form < 4; ++form)
+    for (const int length : {1, 2, 7, 30, 150}) {
+      const int taps = form == 3 ? 9 : 3 + 2 * form, reach = taps / 2, n = length * kChannels;
+      const Guarded<T> src(n + 2 * reach * kChannels, 1, numbers.below(2) ? Edge::left : Edge::right);
+      const Guarded<float> dst(n, 1, numbers.below(2) ? Edge::left : Edge::right);
+      for (int i = 0; i < src.width; ++i) src.data[i] = T(numbers.below(60000) - 30000);
+      const T* const middle = src.data + reach * kChannels;
+      const float* const half = weights + 4 - reach;
+      filters.byTaps[form](middle, dst.data, length, half, taps);
+      for (int i = 0; i < n; ++i) {
+        float sum = 0;
+        for (int t = -reach; t <= reach; ++t) sum += half[reach - std::abs(t)] * middle[i + t * kChannels];
+        ASSERT_EQ(dst.data[i], sum) << taps << " taps, element " << i << " of " << n;
+      }
+    }
+}
+
+TEST(SymmetricRows, AddWhatIsAtTheSameDistance) {
+  testSymmetricRows<u8, 1>(kSymmetricRowFilters[0]);
+  testSymmetricRows<u8, 3>(kSymmetricRowFilters[1]);
+  testSymmetricRows<u16, 1>(kSymmetricRowFilters[2]);
+  testSymmetricRows<u16, 3>(kSymmetricRowFilters[3]);
+  testSymmetricRows<s16, 1>(kSymmetricRowFilters[4]);
+  testSymmetricRows<s16, 3>(kSymmetricRowFilters[5]);
+  testSymmetricRows<float, 1>(kSymmetricRowFilters[6]);
+  testSymmetricRows<float, 3>(kSymmetricRowFilters[7]);
+}
+
+// The result in a row of `length` where the window is `pixels`, and nothing is elsewhere.
+template <class T>
+float filtered(const RowFilters& filters, std::array<T, 7> pixels, int length) {
+  const float weights[] = {1, kHalfBit, kHalfBit, kHalfBit};
+  T row[70] = {};
+  alignas(32) float results[64];
+  const int at = length / 2;
+  std::copy(pixels.begin(), pixels.end(), row + at);
+  filters.byTaps[2](row + 3, results, length, weights, 7);
+  return results[at];
+}
+TEST(SymmetricRows, HaveAnOrderOfTheirOwnAtTheEnds) {
+  constexpr float kBytes[] = {1, 1, kNextToOne, kNextToOne, kNextToOne, 1};
+  constexpr float kFloats[] = {1, 1, kNextToOne, kNextToOne, 1, 1};
+  EXPECT_EQ(filtered<u8>(kSymmetricRowFilters[0], {1, 1, 1, 1}, 1), kBytes[kVariant]);
+  EXPECT_EQ(filtered<float>(kSymmetricRowFilters[6], {1, 1, 1, 1}, 1), kFloats[kVariant]);
+  EXPECT_EQ(filtered<u8>(kSymmetricRowFilters[0], {1, 1, 1, 1}, 64), 1);
+  EXPECT_EQ(filtered<float>(kSymmetricRowFilters[6], {1, 1, 1, 1}, 64), 1);
+}
+
+// Each digit of a result is a pixel that was seen, the last digit the first one.
+using Ends = std::array<int, 4>;
+template <Beyond kBeyond>
+Ends endsOfRow(int borderType = 0) {
+  const u8 pixels[] = {1, 1, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 1, 1};
+  s16 results[12];
+  filterRowByMask<kBeyond, 1, 10, 100, 1000, 10000>(pixels + 2, results, 12, borderType);
+  return {results[0], results[1], results[10], results[11]};
+}
+TEST(BorderedRows, GoOnAsTheirBorderSays) {
+  EXPECT_EQ(endsOfRow<Beyond::constant>(), (Ends{2100, 210, 2100, 210}));
+  EXPECT_EQ(endsOfRow<Beyond::edge>(), (Ends{2111, 211, 22100, 22210}));
+  EXPECT_EQ(endsOfRow<Beyond::otherEnd>(), (Ends{2121, 212, 12100, 21210}));
+  EXPECT_EQ(endsOfRow<Beyond::mirror>(), (Ends{2120, 212, 12100, 1210}));
+  EXPECT_EQ(endsOfRow<Beyond::mirrorWithEdge>(), (Ends{2112, 211, 22100, 12210}));
+  EXPECT_EQ(endsOfRow<Beyond::edge>(zepMoreLeft), (Ends{2111, 211, 22100, 22210}));
+  EXPECT_EQ(endsOfRow<Beyond::constant>(zepMoreRight), (Ends{2100, 210, 12100, 11210}));
+}
+
+TEST(BorderedRows, TakeSixteenths) {
+  const s16 row[] = {16, 32, 32, 32, 32, 32, 32, 32, 32, 48};
+  const std::array<s16, 10> expected = {21, 27, 31, 32, 32, 32, 32, 33, 37, 43};
+  std::array<s16, 10> results;
+  filterRowBySixteenths(row, results.data(), 10, 1, 4, 6);
+  EXPECT_EQ(results, expected);
+  filterRowBySixteenths(row, results.data(), 2, 1, 4, 6);  // both ends overlap
+  EXPECT_EQ(results[0], (5 * (16 + 32) + 6 * 16) / 16);
+  EXPECT_EQ(results[1], (5 * (16 + 32) + 6 * 32) / 16);
+}
+
+TEST(BorderedRows, AddFloatsInTheirOrder) {
+  const std::array<float, 20> ones = [] {
+    std::array<float, 20> row;
+    row.fill(1);
+    return row;
+  }();
+  const auto test = [&](auto filter, std::array<float, 5> weights, float expected) {
+    std::array<float, 20> results, all;
+    all.fill(expected);
+    filter(ones.data(), results.data(), 20, weights.data(), 1.f);
+    EXPECT_EQ(results, all);
+  };
+  test(filterRowOfFloats<Beyond::constant, Taps::three>, {1, kHalfBit, kHalfBit}, 1);
+  test(filterRowOfFloats<Beyond::edge, Taps::five>, {1, kHalfBit, kHalfBit, kHalfBit, kHalfBit}, kNextToOne);
+  test(filterRowOfFloats<Beyond::mirror, Taps::symmetricFive>, {kHalfBit, 0, 1}, kNextToOne);
+}
+
+template <int kChannels = 1, class T, class Finish>
+int firstOf(std::array<T, 9> src, std::array<s16, 3> weights, Finish finish) {
+  s16 result;
+  filterRow<kChannels>(src.data(), &result, 1, weights.data(), 3, finish);
+  return result;
+}
+TEST(RowKernels, FinishTheirSums) {
+  using Bytes = std::array<u8, 9>;
+  using Words = std::array<s16, 9>;
+  EXPECT_EQ(firstOf(Bytes{255, 255, 255}, {32767, 32767, 32767}, Saturated()), 32767);
+  EXPECT_EQ(firstOf(Bytes{3}, {1}, Scaled{0.5f}), 2);  // halves go to even numbers
+  EXPECT_EQ(firstOf(Bytes{5}, {1}, Scaled{0.5f}), 2);
+  EXPECT_EQ(firstOf<3>(Bytes{10, 20, 30, 30, 40, 50, 50, 60, 70}, {1, 2, 1}, Scaled{0.25f}), 30);
+  EXPECT_EQ(firstOf(Words{32767, 32767, 32767}, {32767, 32767, 32767}, Scaled{0x1p-16f}), -16387);
+  EXPECT_EQ(firstOf(Words{20000, 20000, 20000}, {1, 1, 1}, LowerHalf()), -5536);
+  EXPECT_EQ(firstOf(Words{-1}, {1}, LowerHalfScaled{1}), -1);
+  EXPECT_EQ(firstOf(Words{32767}, {1}, LowerHalfScaled{32767}), 32767);
+}
+
+TEST(RowKernels, AddInTheOrderOfTheirPlace) {
+  s16 words[19], weights[] = {32767, 32767, 32767, 32767}, results[16];
+  std::fill_n(words, 19, s16(32767));
+  filterLongRow(words, results, 16, weights, 4, 0x1p-16f);
+  EXPECT_EQ(results[7], -4);  // the sum of four products was too large for an integer
+  EXPECT_EQ(results[8], 32767);
+
+  float ones[17], sums[13];
+  std::fill_n(ones, 17, 1.f);
+  const float five[] = {kHalfBit, 0, 1, kHalfBit, 0}, four[] = {1, kHalfBit, kHalfBit, 0};
+  filterRowOfFive(ones, sums, 13, five, true);
+  EXPECT_EQ(sums[7], kNextToOne);
+  EXPECT_EQ(sums[8], 1);
+  filterRowInThrees(ones, sums, 13, four, 4);
+  EXPECT_EQ(sums[12], kNextToOne);
+}
+
+TEST(RowKernels, SeeRowsThatAreNotAligned) {
+  alignas(32) static char memory[64];
+  const void* const rows[] = {memory, memory + 32, memory + 16};
+  EXPECT_FALSE(hasUnalignedRow<32>(rows, 2));
+  EXPECT_TRUE(hasUnalignedRow<32>(rows, 3));
+  EXPECT_FALSE(hasUnalignedRow<16>(rows, 3));
+}
+
+}  // namespace
+}  // namespace zep::ZEP_VARIANT
