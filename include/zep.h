@@ -8,6 +8,8 @@
  * pointer into it, with the step of the whole. Most functions do not notice a step that is too short.
  * Negative steps (rows from the bottom up) work wherever the status is not zepStsStepErr.
  *
+ * Images have one channel, so numChannels is 1: split colours into planes, and call once for each.
+ *
  * Source and destination may be the same image (same pointer, same step) unless a comment says otherwise. If
  * they overlap in any other way the result is a mixture, without an error. All functions may run in several
  * threads at once; each thread needs work buffers of its own.
@@ -347,12 +349,13 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * zepConstant; where it is a pointer, it may be null otherwise.
  *
  * Buffers are yours. Ask for the size, allocate, and use the buffer for as many calls as you like, one at a
- * time. Where there is a specification, the same function tells its size and ...Init writes it; then any
- * number of threads may use it. */
+ * time. Ask again when the size of the images changes: a narrower one may need more. Where there is a
+ * specification, the same function tells its size and ...Init writes it; then any number of threads may use
+ * it. */
 
 /* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. A specification is
- * for one type of pixels, images of roiSize or smaller ones, and the border in it. It works only where it was
- * written. */
+ * for one type of pixels and the border in it, and for images of any size; the buffer is for those of
+ * roiSize. A specification works only where it was written. */
 typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
 
 ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
@@ -420,7 +423,8 @@ ZEP_API ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep,
                                                  uint8_t* pBuffer);
 
 /* The same where all pixels under the masks are in memory, also those beyond the edges; pDst is another
- * image. The mask lies so that its pixel `anchor` is the one of pSrc. */
+ * image. The mask lies so that its pixel `anchor` is the one of pSrc. The first size is for no filter here:
+ * zepiFilterMedianBorder_32f_C1R takes that of zepiFilterMedianBorderGetBufferSize. */
 ZEP_API ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
                                                     int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
@@ -492,9 +496,9 @@ ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, fl
                                               uint8_t* pBuffer);
 
 /* Any kernel. It meets the image as it is, its middle above the pixel; the middle of an even side is the
- * element before it. roundMode rounds integers at the left and right edges of an image, and in narrow images;
- * all others go to the nearest. pDst must not overlap pSrc, and a specification works only where it was
- * written. */
+ * element before it. Most results go to the nearest number, whatever roundMode says: it is for integers at
+ * the left and right edges of an image, and in narrow images. pDst must not overlap pSrc, and a specification
+ * works only where it was written. */
 typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
 
 ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
@@ -521,9 +525,10 @@ ZEP_API ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pD
                                      ZepPoint anchor, uint8_t* pBuffer);
 
 /* The Wiener filter: smooths where the pixels under the mask vary no more than by noise. *noise is the power
- * of the noise as a part of the squared range of the pixels, below 1; for 0 the filter estimates it and
- * writes it there. `anchor` counts from the lower right corner of the mask. There is no border: the pixels
- * around the region must be in memory, as far as the mask reaches; pDst is another image. */
+ * of the noise as a part of the squared range of the pixels, below 1. The range is that of the type; for
+ * floats it is the largest pixel of the region minus the smallest. Noise below 1.2e-7, such as 0, means:
+ * estimate it, and write it there. `anchor` counts from the lower right corner of the mask. There is no
+ * border: all pixels under the masks must be in memory. pDst is another image. */
 ZEP_API ZepStatus zepiFilterWienerGetBufferSize(ZepRoiSize dstRoiSize, ZepRoiSize maskSize, int channels,
                                                 int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterWiener_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,
@@ -586,7 +591,11 @@ ZEP_API ZepStatus zepiFilterSobel_32f_C1R(const float* pSrc, int srcStep, float*
 
 /* Edges, by Canny's method: 255 on them, 0 elsewhere. The sources are the derivatives along the rows and down
  * the columns; the strength of an edge is the sum of their sizes. Edges above highThresh count, and those
- * from lowThresh on that are joined to them. */
+ * from lowThresh on that are joined to them.
+ *
+ * Both derivatives rise the same way, right minus left and below minus above, or slanted edges get lost. Take
+ * zepiFilterSeparable_32f_C1R with the taps -1 0 1 in one direction and 1 2 1 in the other: sums that are 8
+ * times the slope. zepiFilterSobelVertBorder_8u16s_C1R is left minus right. */
 ZEP_API ZepStatus zepiCannyGetSize(ZepRoiSize roiSize, int32_t* pBufferSize);
 ZEP_API ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const float* pSrcDy, int srcDyStep,
                                       uint8_t* pDstEdges, int dstEdgeStep, ZepRoiSize roiSize,
@@ -664,7 +673,10 @@ ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, in
  *
  * ...GetSize tells the bytes of a specification and of two buffers, which you allocate. ...Init writes the
  * specification; it alone needs the first buffer. Every transform needs the second one while it runs, so that
- * any number of threads may share a specification. A buffer of 0 bytes may be null. */
+ * any number of threads may share a specification. A buffer of 0 bytes may be null.
+ *
+ * `hint` is 0. A specification works only where it was written. Up to 33 million samples, and powers of two
+ * up to 2^26, can be transformed on every processor; ...GetSize refuses what is too long. */
 
 /* N = 2^order samples, N + 2 floats of spectrum.
  *

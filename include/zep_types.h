@@ -190,13 +190,13 @@ typedef struct {
 typedef int32_t ZepDataType;
 enum { zepType8u = 1, zepType16u = 5, zepType16s = 7, zepType32f = 13, zepType64f = 19 };
 
-/* What stands beyond the edges of an image: the pixel at the edge, the pixels inside the edge, or a value of
- * yours. Add the sides at which the image goes on in memory: the pixels there are read instead. */
+/* What stands beyond the edges of an image abcd; v is a value of yours. Add the sides at which the image goes
+ * on in memory: the pixels there are read instead. */
 typedef int32_t ZepBorderType;
 enum {
-  zepReplicate = 1,
-  zepMirror = 3,
-  zepConstant = 6,
+  zepReplicate = 1, /* aaa|abcd|ddd */
+  zepMirror = 3,    /* dcb|abcd|cba */
+  zepConstant = 6,  /* vvv|abcd|vvv */
   zepMoreAbove = 0x10,
   zepMoreBelow = 0x20,
   zepMoreLeft = 0x40,
@@ -219,7 +219,8 @@ enum { zepBilateralGauss = 100 };
 typedef int32_t ZepFftFlag;
 enum { zepDivideForward = 1, zepDivideInverse = 2, zepDivideBoth = 4, zepDivideNothing = 8 };
 
-/* How to convolve: the way that should be faster, by sums, or by transforms. */
+/* How to convolve: the way that should be faster, by sums, or by transforms. zepOnlyInside is for images;
+ * signals always get all results. */
 typedef int32_t ZepAlgType;
 enum { zepFastestWay, zepBySums, zepByTransforms, zepOnlyInside = 0x10000 };
 
