@@ -56,7 +56,7 @@ struct Add {
       return addSaturated(first, second);
   }
   template <class T, class Run>
-  static void scaledDown(int scale, Run run) {
+  static void scaledDown(int scale, const Run& run) {
     if (scale == 1)
       return run([](auto first, auto second) {
         const auto up = averageUp(first, second);
@@ -86,7 +86,7 @@ struct Subtract {
       return subtractSaturated(second, first);
   }
   template <class T, class Run>
-  static void scaledDown(int scale, Run run) {
+  static void scaledDown(int scale, const Run& run) {
     return run([=](auto first, auto second) { return shiftRounded(saturated(first, second), scale); });
   }
 };
@@ -113,7 +113,7 @@ struct Multiply {
     return select(multiplyHigh(first, second) == 0, first * second, 0xFFFF);
   }
   template <class T, class Run>
-  static void scaledDown(int scale, Run run) {
+  static void scaledDown(int scale, const Run& run) {
     if constexpr (sizeof(T) == 1)
       return run([=](auto first, auto second) {
         return inWiderLanes([=](auto a, auto b) { return shiftRounded(a * b, scale); }, first, second);
@@ -141,9 +141,10 @@ struct Multiply {
 
 // ---- Scale factors
 
-// Hands the kernel of the operation at this scale to run().
+// Hands the kernel of the operation at this scale to run(). By reference: a copy of what run() captures, just
+// written piece by piece, would be read in vectors, which have to wait.
 template <class Op, class T, class Run>
-void atScale(int scale, Run run) {
+void atScale(int scale, const Run& run) {
   constexpr int kBits = 8 * sizeof(T);
   if (scale > 0) return Op::template scaledDown<T>(scale, run);
   if (scale == 0) return run([](auto first, auto second) { return Op::saturated(first, second); });

@@ -53,27 +53,40 @@ ZepStatus zepsSet_32f(float val, float* pDst, int len) { return set(val, pDst, 0
 
 // ---- Under a mask: pixels whose mask byte is not zero
 
-// Calls f(at) for all elements of a row of n, N at a time; the last ones may come twice.
-template <int N, class F>
-ZEP_INLINE void forGroups(std::ptrdiff_t n, F f) {
-  if (n < N) return f(Rest<N>{0, int(n)});
-#pragma GCC unroll 4
-  for (std::ptrdiff_t i = 0; i < n - N; i += N) f(Whole<N>{i});
-  f(Whole<N>{n - N});
-}
-
 // Replaces the selected pixels by what pixelsOf(y) gives at their places. Groups of which none is selected
 // are not touched, nor is their source: it may be memory that only others can use.
 template <class T, class F>
 [[gnu::flatten]] static void replaceSelected(Size size, F pixelsOf, Image<T> dst, Image<const u8> mask) {
-  constexpr int kGroup = kLanes<T> < 16 ? 16 : kLanes<T>;  // a register of the mask at least
-  for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    forGroups<kGroup>(size.width, [pixels = pixelsOf(y), to = dst.row(y), chosen = mask.row(y)](auto at) {
-      const auto isSelected = at(chosen) != 0;
-      if (!any(isSelected)) return;
-      // A load fetches the line early: stores under a mask alone take up to 1.6 times as long.
-      at.put(to, select(convert<T>(at(chosen)) != 0, pixels(at), inRegister(at(to))));
-    });
+  constexpr int N = kLanes<T> < 16 ? 16 : kLanes<T>;  // a register of the mask at least
+  const std::ptrdiff_t n = size.width;
+  const auto forRows = [=](auto replaceRow) {
+    for (std::ptrdiff_t y = 0; y < size.height; ++y) {
+      const auto isTouched = [chosen = mask.row(y)](auto at) { return any(at(chosen) != 0); };
+      const auto replaced = [pixels = pixelsOf(y), to = dst.row(y), chosen = mask.row(y)](auto at) {
+        // A load fetches the line early: stores under a mask alone take up to 1.6 times as long.
+        return select(convert<T>(at(chosen)) != 0, pixels(at), inRegister(at(to)));
+      };
+      replaceRow(dst.row(y), isTouched, replaced);
+    }
+  };
+  const auto replaceGroup = [](auto at, T* to, auto isTouched, auto replaced) {
+    if (isTouched(at)) at.put(to, replaced(at));
+  };
+  if (n < N) return forRows([=](auto... row) { replaceGroup(Rest<N>{0, int(n)}, row...); });
+  if (n == N) return forRows([=](auto... row) { replaceGroup(Whole<N>{0}, row...); });
+  forRows([=](T* to, auto isTouched, auto replaced) {
+    // The last group overlaps another. A load of what has just been stored in part would have to wait.
+    const Whole<N> last{n - N};
+    const bool isLastTouched = isTouched(last);
+    const auto end = isLastTouched ? replaced(last) : Vec<T, N>(0);
+#pragma GCC unroll 4
+    for (std::ptrdiff_t i = 0; i < n - N; i += N) {
+      const Whole<N> at{i};
+      if (!isTouched(at)) continue;  // the rare case, as compilers see it
+      at.put(to, replaced(at));
+    }
+    if (isLastTouched) last.put(to, end);
+  });
 }
 
 template <class T>

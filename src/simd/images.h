@@ -44,11 +44,24 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
   return zepStsNoErr;
 }
 
-// Lets mapRow() calculate the rows of dst: kernelOf(y) is the kernel of row y, which should hold what it
+// Short rows share what there is to decide about their length: that would take longer than they do.
+template <int kN, int kFewest, class F, class T>
+[[gnu::flatten]] void mapShortRows(Size size, F kernelOf, Image<T> dst) {
+  withShortRow<T, kN, kFewest>(
+      size.width, [=](auto fill) __attribute__((always_inline)) {
+        for (std::ptrdiff_t y = 0; y < size.height; ++y) fill(dst.row(y), kernelOf(y));
+      });
+}
+
+// Calculates the rows of dst, as mapRow() does: kernelOf(y) is the kernel of row y, which should hold what it
 // needs by value, as nothing else stays in registers. S... are the types of the sources.
 template <class... S, class F, class T>
 void mapRows(Size size, F kernelOf, Image<T> dst, Store how) {
-  for (std::ptrdiff_t y = 0; y < size.height; ++y) mapRow<S...>(dst.row(y), size.width, kernelOf(y), how);
+  constexpr int kN = kRowLanes<T, S...>;
+  if (size.width <= 2 * kN && size.height > 1)
+    mapShortRows<kN, kFewestLanes<T, S...>>(size, kernelOf, dst);
+  else
+    for (std::ptrdiff_t y = 0; y < size.height; ++y) mapRow<S...>(dst.row(y), size.width, kernelOf(y), how);
   if (how == Store::streamed) _mm_sfence();
 }
 

@@ -81,18 +81,26 @@ enum class Store { cached, streamed };  // streamed: past the caches, to be foll
 // The first and the last vector are computed before anything is written and overlap those between them, so
 // f may read the row that is written, and no element is done by other code.
 
-// For n <= 2 * kN: no loop, and at most two vectors.
+// For rows of n <= 2 * kN elements, which need no loop and at most two vectors: looks at n once, and gives
+// use() the function that fills such a row.
+template <class T, int kN, int kFewest, class Use>
+ZEP_INLINE void withShortRow(std::ptrdiff_t n, Use use) {
+  if (n >= kN)
+    use([=](T * dst, auto f) __attribute__((always_inline)) {
+      const auto last = f(Whole<kN>{n - kN});
+      if (n > kN) store(dst, f(Whole<kN>{0}));
+      store(dst + n - kN, last);
+    });
+  else if constexpr (kN > kFewest && (kVariant < 5 || kN > kLanes<T>))
+    withShortRow<T, kN / 2, kFewest>(n, use);  // smaller vectors are cheaper than parts of large ones
+  else
+    use([=](T * dst, auto f) __attribute__((always_inline)) { store(dst, f(Rest<kN>{0, int(n)}), int(n)); });
+}
+
 template <int kN, int kFewest, class T, class F>
 ZEP_INLINE void mapShortRow(T* dst, std::ptrdiff_t n, F f) {
-  if (n >= kN) {
-    const auto last = f(Whole<kN>{n - kN});
-    if (n > kN) store(dst, f(Whole<kN>{0}));
-    store(dst + n - kN, last);
-  } else if constexpr (kN > kFewest && (kVariant < 5 || kN > kLanes<T>)) {
-    mapShortRow<kN / 2, kFewest>(dst, n, f);  // smaller vectors are cheaper than parts of large ones
-  } else {
-    store(dst, f(Rest<kN>{0, int(n)}), int(n));
-  }
+  withShortRow<T, kN, kFewest>(
+      n, [=](auto fill) __attribute__((always_inline)) { fill(dst, f); });
 }
 
 template <int kN, int kFewest, class T, class F>
@@ -124,13 +132,16 @@ constexpr std::ptrdiff_t smallest(std::ptrdiff_t a, std::ptrdiff_t b, auto... mo
   return smallest(a < b ? a : b, more...);
 }
 
-// The same for a kernel that reads rows of S...: as many lanes at a time as a register of dst has, and more
-// where the sources need them.
+// For a kernel that reads rows of S...: as many lanes at a time as a register of dst has, and more where the
+// sources need them.
+template <class T, class... S>
+inline constexpr int kFewestLanes = 16 / smallest(sizeof(T), sizeof(S)...);
+template <class T, class... S>
+inline constexpr int kRowLanes = kFewestLanes<T, S...> < kLanes<T> ? kLanes<T> : kFewestLanes<T, S...>;
+
 template <class... S, class T, class F>
 void mapRow(T* dst, std::ptrdiff_t n, F f, Store how = Store::cached) {
-  constexpr int kFewest = 16 / smallest(sizeof(T), sizeof(S)...);
-  constexpr int kN = kFewest < kLanes<T> ? kLanes<T> : kFewest;
-  mapRow<kN, kFewest>(dst, n, f, how);
+  mapRow<kRowLanes<T, S...>, kFewestLanes<T, S...>>(dst, n, f, how);
 }
 
 // Calls f(at) for every element of a row of n exactly once, in order; for sums and the like. Inlined, so that
