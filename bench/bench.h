@@ -3,9 +3,10 @@
 //   ROUTINE(zepiAdd_32f_C1R, (In<float> a, In<float> b, Out<float> sum),
 //           a.data, a.step, b.data, b.step, sum.data, sum.step, sum.size);
 //
-// The parameters say what the routine reads and writes. It runs on rows that fit the first-level cache, on a
-// full-HD picture and on 64 MB, each time beside a plain copy of as many bytes: both suffer from the same
-// noise, so their ratio holds on a busy machine. FILTER takes the same, and runs on pictures of three sizes.
+// The parameters say what the routine reads and writes. It runs on a small part of a picture, on one that
+// fits the first-level cache, on full HD and on 64 MB, each time beside a plain copy of as many bytes: both
+// suffer from the same noise, so their ratio holds on a busy machine. FILTER takes the same, and runs on
+// pictures of three sizes.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -47,14 +48,14 @@ class Pictures {
     for (void* picture : pictures) std::free(picture);
   }
   template <class O>
-  O make(ZepRoiSize size) {
+  O make(ZepRoiSize size, int pitch) {
     using T = typename O::Pixel;
-    const std::size_t bytes = sizeof(T) * size.width * size.height, shift = 64 * 5 * (pictures.size() + 1);
+    const std::size_t bytes = sizeof(T) * pitch * size.height, shift = 64 * 5 * (pictures.size() + 1);
     auto* const memory = static_cast<char*>(std::aligned_alloc(4096, (bytes + shift + 4095) / 4096 * 4096));
     pictures.push_back(memory);
     auto* const data = reinterpret_cast<T*>(memory + shift);
-    for (int i = 0; i < size.width * size.height; ++i) data[i] = T(i % 251);
-    return {data, int(size.width * sizeof(T)), size, size.width * size.height};
+    for (int i = 0; i < pitch * size.height; ++i) data[i] = T(i % 251);
+    return {data, int(pitch * sizeof(T)), size, size.width * size.height};
   }
 
  private:
@@ -68,9 +69,9 @@ inline double secondsOf(const auto& f, int times) {
 }
 
 template <class... O>
-void measure(benchmark::State& state, void (*routine)(O...), ZepRoiSize size) {
+void measure(benchmark::State& state, void (*routine)(O...), ZepRoiSize size, int pitch) {
   Pictures pictures;
-  const std::tuple<O...> operands{pictures.make<O>(size)...};
+  const std::tuple<O...> operands{pictures.make<O>(size, pitch)...};
   const std::size_t bytes = std::size_t(size.width) * size.height * (O::kBytesMoved + ...);
   std::vector<char> from(bytes / 2 + 1, 1), to(bytes / 2 + 1);
   const auto run = [&] { std::apply(routine, operands); };
@@ -94,13 +95,14 @@ struct Setting {
   const char* label;
   ZepRoiSize size;
   int rounds;
+  int pitch = size.width;  // of the picture that the pixels are in
 };
 
 template <class... O>
 bool registerSettings(const char* name, void (*routine)(O...), const std::vector<Setting>& settings) {
   for (const Setting& s : settings)
     benchmark::RegisterBenchmark((std::string(name) + "/" + s.label).c_str(), [=](benchmark::State& state) {
-      measure(state, routine, s.size);
+      measure(state, routine, s.size, s.pitch);
     })->Iterations(s.rounds);
   return true;
 }
@@ -108,9 +110,11 @@ bool registerSettings(const char* name, void (*routine)(O...), const std::vector
 template <class... O>
 bool registerRoutine(const char* name, void (*routine)(O...)) {
   constexpr int kWidest = std::max({int(sizeof(typename O::Pixel))...});
-  return registerSettings(
-      name, routine,
-      {{"L1", {64, 64 / kWidest}, 300}, {"HD", {1920, 1080}, 30}, {"64MB", {8192, 8192 / kWidest}, 5}});
+  return registerSettings(name, routine,
+                          {{"part", {20, 32}, 300, 640},
+                           {"L1", {64, 64 / kWidest}, 300},
+                           {"HD", {1920, 1080}, 30},
+                           {"64MB", {8192, 8192 / kWidest}, 5}});
 }
 
 // Filters do more for a pixel than memory does, and borders count most in small images.
@@ -126,7 +130,7 @@ bool registerLengths(const char* name, void (*routine)(O...), std::initializer_l
   for (const int length : lengths)
     benchmark::RegisterBenchmark((std::string(name) + "/" + std::to_string(length)).c_str(),
                                  [=](benchmark::State& state) {
-                                   measure(state, routine, {length, 1});
+                                   measure(state, routine, {length, 1}, length);
                                  })
         ->Iterations(length < 100000 ? 300 : 20);
   return true;
