@@ -61,7 +61,7 @@ template <class T, class F>
   const std::ptrdiff_t n = size.width;
   const auto forRows = [=](auto replaceRow) {
     for (std::ptrdiff_t y = 0; y < size.height; ++y) {
-      const auto isTouched = [chosen = mask.row(y)](auto at) { return any(at(chosen) != 0); };
+      const auto isTouched = [chosen = mask.row(y)](auto at) { return anyBit(at(chosen)); };
       const auto replaced = [pixels = pixelsOf(y), to = dst.row(y), chosen = mask.row(y)](auto at) {
         // A load fetches the line early: stores under a mask alone take up to 1.6 times as long.
         return select(convert<T>(at(chosen)) != 0, pixels(at), inRegister(at(to)));

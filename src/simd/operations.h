@@ -246,6 +246,21 @@ ZEP_INLINE bool any(Mask<T, N> m) {
     return any(m.r.lo | m.r.hi);
 }
 
+// Whether v has anything but zeros. AVX-512 needs two instructions for it, and five by way of a Mask.
+template <class T, int N>
+ZEP_INLINE bool anyBit(Vec<T, N> v) {
+  if constexpr (kVariant < 5)
+    return any(v != 0);
+  else if constexpr (!v.kWhole)
+    return anyBit(v.r.lo | v.r.hi);
+  else if constexpr (v.kBytes == 64)
+    return _mm512_test_epi32_mask(bits(v.r), bits(v.r)) != 0;
+  else if constexpr (v.kBytes == 32)
+    return !_mm256_testz_si256(bits(v.r), bits(v.r));
+  else
+    return !_mm_testz_si128(bits(v.r), bits(v.r));
+}
+
 template <class T, int N>
 ZEP_INLINE bool all(Mask<T, N> m) {
   if constexpr (m.kWhole)
