@@ -1,4 +1,4 @@
-// Gives a label to all pixels of a region, run by run.
+// Gives a label to all pixels of a region, run by run: the scan-line form of a seed fill.
 #pragma once
 
 #include "filters/filter.h"
@@ -8,6 +8,7 @@ namespace zep::ZEP_VARIANT {
 // A run of pixels that have got their label. The rows above and below it are still to be searched.
 struct Run {
   s32 row, left, behind;
+  s32 back;  // 1 or -1: leads to the row from which it was found
 };
 
 // rowAt(y) is a row of the image, which knows the pixels that belong to regions and have no label: bit i of
@@ -22,18 +23,17 @@ struct SeedFill {
 
   // Gives a label to the region of a pixel.
   template <class T>
-  void fill(std::ptrdiff_t x, s32 y, T label) const {
-    Run* end = fillRuns(y, x, x + 1, label, runs, y < height - 1);
+  [[gnu::noinline]] void fill(std::ptrdiff_t x, s32 y, T label) const {
+    Run* end = fillRuns(y, x, x + 1, label, 1, runs);
     while (end != runs) {
-      --end;  // read one by one, as they were written: a larger load would have to wait for all three
-      const bool isFromBelow = end->row < 0;
-      const s32 row = isFromBelow ? ~end->row : end->row, left = end->left, behind = end->behind;
+      --end;  // read one by one, as they were written: a larger load would have to wait for all four
+      const s32 row = end->row, left = end->left, behind = end->behind, back = end->back;
       const std::ptrdiff_t from = left > reach ? left - reach : 0, to = smallest(behind + reach, width);
-      // First the row beyond, so that the runs beside the one it was found from are done next: the list stays
-      // short.
-      const s32 beyond = isFromBelow ? row - 1 : row + 1, back = isFromBelow ? row + 1 : row - 1;
-      if (beyond >= 0 && beyond < height) end = fillRuns(beyond, from, to, label, end, isFromBelow);
-      end = fillRuns(back, from, to, label, end, !isFromBelow);
+      // The row beyond first: what is left of the row back is then done next and doesn't wait, so that the
+      // list stays short. Callers rely on it who measured how much of the buffer they need.
+#pragma GCC unroll 2  // for the branch prediction: the two seldom find alike
+      for (const s32 next : {row - back, row + back})
+        if (next >= 0 && next < height) end = fillRuns(next, from, to, label, row - next, end);
     }
   }
 
@@ -41,8 +41,8 @@ struct SeedFill {
   // Gives a label to the runs that have pixels in x .. behind - 1, and adds them to the list that ends at
   // `end`. Returns its new end.
   template <class T>
-  ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, Run* end,
-                           bool isFromBelow) const {
+  ZEP_INLINE Run* fillRuns(s32 y, std::ptrdiff_t x, std::ptrdiff_t behind, T label, s32 back,
+                           Run* end) const {
     const auto row = rowAt(y);
     while (x < behind) {
       std::ptrdiff_t next = x + 64;
@@ -54,7 +54,7 @@ struct SeedFill {
         const std::ptrdiff_t runLeft = i ? x + i : startOfRun(row, x);
         const std::ptrdiff_t runBehind = others ? x + i + __builtin_ctzll(others) : endOfRun(row, next);
         row.fill(runLeft, runBehind, label);
-        if (height > 1) *end++ = {isFromBelow ? ~y : y, s32(runLeft), s32(runBehind)};
+        if (height > 1) *end++ = {y, s32(runLeft), s32(runBehind), back};
         if (runBehind > next) next = runBehind;
       }
       x = next;

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "support/guarded.h"
 #include "support/pictures.h"
 #include "zep.h"
 
@@ -111,6 +112,18 @@ void testAgainstSpreading() {
 TEST(Labels, SpreadOverAllThatTouches) {
   testAgainstSpreading<std::uint8_t>();
   testAgainstSpreading<std::uint16_t>();
+}
+
+// No size query tells how much of the buffer a picture needs, so users measured it. Many combs that hang
+// together need no more than one of them: a run for each tooth.
+TEST(Labels, NeedAShortBufferForCombs) {
+  Picture<std::uint8_t> combs(60, 31);
+  combs.draw([](int x, int y) { return y % 3 == 0 || (y % 3 == 1 ? x == 5 : x % 2); });
+  const Guarded<std::uint8_t> buffer(7 + 24 * 30, 1, Edge::right);
+  int count;
+  EXPECT_EQ(label(combs.data(), combs.step, combs.size, 1, 9, zepFourNeighbours, &count, buffer.data),
+            zepStsNoErr);
+  EXPECT_EQ(count, 1);
 }
 
 TEST(Labels, RefuseWhatCannotBe) {
