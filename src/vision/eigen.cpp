@@ -18,7 +18,8 @@ namespace {
 // Of a pixel: both values, the larger one first, and a vector of length 1 for each.
 constexpr int kRecord = 6;
 
-// What the derivatives are multiplied with, squared, and the sign that turns dx to the right.
+// What the means are multiplied with, and what turns x in the vectors: Sobel's filter takes the pixels at the
+// left less those at the right. Its opposite is turned as well, so that its vectors have x to the left.
 struct Scale {
   float factor, sign;
 };
@@ -69,6 +70,7 @@ ZEP_INLINE Records<V> solve(V xx, V yy, V xy, Scale scale) {
   const V alongX = select(a > b, 1, 0), alongY = V(1) - alongX;
   const V x = h * scale.sign;
   const auto vectorOf = [&](V value, V axisX, V axisY, V& vectorX, V& vectorY) {
+    // No negated product where it is rounded by itself: for callers who round up it would be rounded down.
     const V y = kVariant >= 4 ? multiplyAdd(xx, -scale.factor, value) : value - a;
     const V length = max(sqrt(multiplyAdd(x, x, y * y)), 0x1p-23f), inverse = V(1) / length;
     vectorX = select(isFlat, 0, select(isStraight, axisX, x * inverse));

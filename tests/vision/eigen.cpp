@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <vector>
 
 #include "support/guarded.h"
+#include "support/hash.h"
 #include "support/pictures.h"
+#include "support/wanted_variant.h"
 #include "zep.h"
 
 namespace {
@@ -95,6 +98,26 @@ TEST(Eigen, FindsValuesAndVectorsOfGradients) {
         }
       }
     }
+}
+
+// Means whose sums all need rounding. Short rows, the last columns and the last of an odd number of rows are
+// added in orders of their own.
+TEST(Eigen, KeepsItsBits) {
+  constexpr std::uint32_t expected[] = {2743420186, 2743420186, 2743420186,
+                                        1954958204, 1119420521, 1119420521};
+  std::uint32_t hash = 0;
+  Numbers numbers;
+  for (const int rounding : {FE_TONEAREST, FE_UPWARD})
+    for (const int meanSize : {3, 5})
+      for (const ZepRoiSize size : {ZepRoiSize{7, 1}, {9, 4}, {30, 5}}) {
+        Picture<float> image(size.width, size.height, 0, 4);
+        image.draw([&](int, int) { return float(numbers.below(1 << 16)); });
+        std::fesetround(rounding);
+        const std::vector<Record> records = analyze(image, {0, 3, meanSize});
+        std::fesetround(FE_TONEAREST);
+        hash = hashOf(records, hash);
+      }
+  EXPECT_EQ(hash, expected[zep::variant]);
 }
 
 TEST(Eigen, ChecksItsArgumentsInOrder) {
