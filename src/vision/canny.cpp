@@ -1,5 +1,5 @@
-// Canny's edges: pixels whose gradient is the strongest along its own direction. Those with strong gradients
-// count, and all that are joined to them.
+// Canny's edges: pixels whose gradient is the strongest along its own direction (non-maximum suppression).
+// Those with strong gradients count, and all that are joined to them (hysteresis).
 #include "filters/filter.h"
 #include "primitives/sizes.h"
 #include "variant.h"

@@ -59,7 +59,7 @@ struct Range {
 // One vote for each point. cellOf(x, y) takes vectors of points.
 template <class F>
 void vote(Points points, Range range, F cellOf, s32* votes) {
-  constexpr std::ptrdiff_t kAtOnce = 1024, kPlaces = 8;
+  constexpr std::ptrdiff_t kPlaces = 12, kAtOnce = 85 * kPlaces;
   s32 cells[kAtOnce];
   for (std::ptrdiff_t n; points.first < points.end; points.first += n) {
     n = smallest(points.end - points.first, kAtOnce);
@@ -70,11 +70,13 @@ void vote(Points points, Range range, F cellOf, s32* votes) {
       return min(max(cellOf(x, y), range.low - 1), range.high + 1);
     });
     // Neighbours often vote for the same cell, and each vote would wait for the one before: so they are taken
-    // from distant places in turn.
-    const std::ptrdiff_t apart = n / kPlaces;
-    for (std::ptrdiff_t i = 0; i < apart; ++i)
-      for (int place = 0; place < kPlaces; ++place) ++votes[cells[i + place * apart]];
-    for (std::ptrdiff_t i = apart * kPlaces; i < n; ++i) ++votes[cells[i]];
+    // from distant places in turn, of which there are enough that none waits.
+    const auto count = [&](std::ptrdiff_t apart) __attribute__((always_inline)) {
+      for (std::ptrdiff_t i = 0; i < apart; ++i)
+        for (int place = 0; place < kPlaces; ++place) ++votes[cells[i + place * apart]];
+    };
+    n == kAtOnce ? count(kAtOnce / kPlaces) : count(n / kPlaces);  // a constant distance takes no registers
+    for (std::ptrdiff_t i = n / kPlaces * kPlaces; i < n; ++i) ++votes[cells[i]];
   }
   votes[range.low - 1] = votes[range.high + 1] = 0;  // what was out of range
 }
