@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <span>
 #include <vector>
 
 #include "support/pictures.h"
@@ -18,24 +20,55 @@ namespace {
 
 // ---- Kernels
 
+// The last four are borders that only rows have.
+constexpr int kBorders[] = {zepReplicate,
+                            zepMirror,
+                            zepConstant,
+                            zepMoreAround,
+                            zepMirror | zepMoreRight | zepMoreBelow,
+                            zepConstant | zepMoreLeft | zepMoreAbove,
+                            int(kPeriodic),
+                            int(kPeriodic) | zepMoreLeft,
+                            int(kMirrorWithEdge),
+                            int(kMirrorWithEdge) | zepMoreRight};
+constexpr auto kBordersOfImages = std::span(kBorders).first<6>();
+
+BorderedImage<float> imageOf(const Scene<float>& scene, Size mask) {
+  return {{scene.image(), scene.step()}, scene.size, scene.border, reachOf(mask), scene.value};
+}
+
+// What stands at x of a row.
+float pixelAt(const Scene<float>& row, int x) {
+  const int width = row.size.width;
+  const bool isInMemory = (x >= 0 && x < width) || row.border & (x < 0 ? zepMoreLeft : zepMoreRight);
+  const Border border{row.border & 15};
+  if (!isInMemory && border == kPeriodic) return row.at((x + 2 * width) % width, 0);
+  if (!isInMemory && border == kMirrorWithEdge) return pixelAt(row, x < 0 ? -1 - x : 2 * width - 1 - x);
+  return row.at(x, 0);
+}
+
 template <class Kernel>
 void testRow(std::vector<int> weights) {
   const int taps = int(weights.size());
   Numbers numbers;
-  for (int width = 1; width <= 40; ++width) {
-    std::vector<float> row(width + taps), results(width + 1, -1);
-    for (float& x : row) x = float(numbers.below(1000));
-    filterRow<Kernel>(row.data() + taps / 2, results.data(), width);
-    for (int x = 0; x < width; ++x) {
-      float expected = 0;
-      for (int k = 0; k < taps; ++k) expected += weights[k] * row[x + k];
-      ASSERT_EQ(results[x], expected) << weights[0] << ' ' << weights[1] << ", width " << width;
+  for (int width = 1; width <= 40; ++width)
+    for (const int border : kBorders) {
+      const Scene<float> scene({width, 1}, {taps, 1}, border, Edge::right, numbers);
+      const Guarded<float> results(width, 1, Edge::right);
+      std::vector<float> framed(width + taps - 1);
+      filterBorderedRow<Kernel>(imageOf(scene, {taps, 1}), 0, framed.data(), results.data);
+      for (int x = 0; x < width; ++x) {
+        float expected = 0;
+        for (int k = 0; k < taps; ++k) expected += weights[k] * pixelAt(scene, x + k - taps / 2);
+        ASSERT_EQ(results.data[x], expected)
+            << weights[0] << ' ' << weights[1] << ", " << x << " of " << width << ", border " << border;
+      }
     }
-    ASSERT_EQ(results[width], -1);
-  }
 }
 
 TEST(WindowKernels, WeighTheNeighboursInARow) {
+  testRow<SumOf<3>>({1, 1, 1});
+  testRow<SumOf<5>>({1, 1, 1, 1, 1});
   testRow<SlopeOfThree>({1, 0, -1});
   testRow<SlopeOfFive>({1, 2, 0, -2, -1});
   testRow<OppositeSlope>({-1, 0, 1});
@@ -47,18 +80,31 @@ TEST(WindowKernels, WeighTheNeighboursInARow) {
   testRow<SumOfNeighbours>({1, 0, 1});
 }
 
-TEST(WindowKernels, AddInTheOrderOfTheStretch) {
-  const auto resultAt = [](int x, int width, auto kernel) {
-    std::vector<float> row(width + 4), results(width);
-    const float window[] = {0x1p26f, 1, 1, 0, -0x1p26f};
-    std::copy_n(window, 5, row.begin() + x);
-    filterRow<decltype(kernel)>(row.data() + 2, results.data(), width);
+TEST(WindowKernels, AddInTheOrderOfThePlace) {
+  using Window = std::array<float, 5>;
+  const auto resultAt = [](int x, int width, auto kernel, int border = zepMoreAround,
+                           Window window = {0x1p26f, 1, 1, 0, -0x1p26f}) {
+    std::vector<float> memory(width + 4), framed(width + 4), results(width);
+    std::copy_n(window.begin(), 5, memory.begin() + x);
+    const BorderedImage<float> row({memory.data() + 2, 0}, Size{width, 1}, border, reachOf({5, 1}), 0);
+    filterBorderedRow<decltype(kernel)>(row, 0, framed.data(), results.data());
     return results[x];
   };
   EXPECT_EQ(resultAt(3, 20, BinomialOfFive{}), 10);
   EXPECT_EQ(resultAt(3, 9, BinomialOfFive{}), 8);
   EXPECT_EQ(resultAt(3, 20, CurvatureOfFive{}), -2);
   EXPECT_EQ(resultAt(3, 10, CurvatureOfFive{}), 0);
+
+  const Window last = {0x1p26f, 1, 1, -0x1p26f, 1}, lastButOne = {0x1p26f, 1, -0x1p26f, 1, 1};
+  EXPECT_EQ(resultAt(10, 11, SumOf<5>{}, zepConstant | zepMoreRight, last), 3);
+  EXPECT_EQ(resultAt(10, 11, SumOf<5>{}, int(kPeriodic) | zepMoreRight, last), 0);
+  EXPECT_EQ(resultAt(9, 11, SumOf<5>{}, zepMirror | zepMoreRight, lastButOne), 3);
+  EXPECT_EQ(resultAt(9, 11, SumOf<5>{}, zepMoreAround, lastButOne), 2);
+  EXPECT_EQ(resultAt(10, 11, SumOf<5>{}, int(kMirrorWithEdge), {0x1p24f, 1, -0x1p24f}), -0x1p24f + 2);
+
+  const Window infinite = {0, INFINITY};  // and its mirror image
+  EXPECT_EQ(resultAt(20, 21, SlopeOfThree{}, zepMirror, infinite), 0);
+  EXPECT_EQ(resultAt(9, 10, OppositeSlope{}, zepMirror, infinite), 0);
 }
 
 TEST(WindowKernels, WeighRows) {
@@ -92,31 +138,65 @@ TEST(WindowKernels, AddToWhatIsThere) {
   }
 }
 
-TEST(WindowMeans, TakeEveryBorder) {
+// Compares filter(image, dst, buffer) with its definition, also in place.
+template <class Filter>
+void testImages(std::vector<std::vector<int>> weights, float factor, Filter filter) {
+  const ZepRoiSize mask{int(weights[0].size()), int(weights.size())};
   Numbers numbers;
-  const float factors[] = {0.111111112f, 0.04f};
-  for (const int side : {3, 5})
-    for (const ZepRoiSize size : {ZepRoiSize{1, 1}, {2, 2}, {5, 1}, {9, 7}, {40, 21}})
-      for (const int border :
-           {zepReplicate + 0, zepMirror + 0, zepConstant + 0, zepMoreAround + 0,
-            zepMirror | zepMoreRight | zepMoreBelow, zepConstant | zepMoreLeft | zepMoreAbove}) {
-        const ZepRoiSize mask{side, side};
-        const Scene<float> scene(size, mask, border, Edge::right, numbers);
-        const Guarded<float> means(size.width, size.height, Edge::right);
-        int32_t bytes;
-        ZEP_VARIANT::zepiEigenValsVecsGetBufferSize_32f_C1R(size, side, side, &bytes);
-        std::vector<u8> buffer(bytes);
-        ASSERT_EQ(zepiFilterBoxMeanBorder_32f_C1R(scene.image(), scene.step(), means.data, means.step, size,
-                                                  side * 11, border, scene.value, buffer.data()),
-                  zepStsNoErr);
-        for (int y = 0; y < size.height; ++y)
-          for (int x = 0; x < size.width; ++x) {
-            float sum = 0;
-            for (int i = 0; i < side * side; ++i)
-              sum += scene.at(x + i % side - side / 2, y + i / side - side / 2);
-            ASSERT_EQ(means[y][x], sum * factors[side / 4]) << x << ' ' << y << ", border " << border;
-          }
-      }
+  for (const ZepRoiSize size : {ZepRoiSize{1, 1}, {2, 2}, {5, 1}, {9, 7}, {40, 21}})
+    for (const int border : kBordersOfImages) {
+      const Scene<float> scene(size, mask, border, Edge::right, numbers);
+      const Guarded<float> results(size.width, size.height, Edge::right);
+      int32_t bytes;
+      ZEP_VARIANT::zepiEigenValsVecsGetBufferSize_32f_C1R(size, mask.height, mask.height, &bytes);
+      std::vector<u8> buffer(bytes);
+      filter(scene, Image<float>{results.data, results.step}, buffer.data());
+      for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x) {
+          float sum = 0;
+          for (int j = 0; j < mask.height; ++j)
+            for (int i = 0; i < mask.width; ++i)
+              sum += weights[j][i] * scene.at(x + i - mask.width / 2, y + j - mask.height / 2);
+          ASSERT_EQ(results[y][x], sum * factor) << x << ' ' << y << ", border " << border;
+        }
+      const Image<float> inPlace{scene.image(), scene.step()};
+      filter(scene, inPlace, buffer.data());
+      for (int y = 0; y < size.height; ++y)
+        ASSERT_TRUE(std::equal(results[y], results[y] + size.width, inPlace.row(y)))
+            << "in place, row " << y << ", border " << border;
+    }
+}
+
+template <class Kernel, int kRows, class Columns>
+void testColumns(std::vector<std::vector<int>> weights, Columns columns) {
+  testImages(weights, 1, [=](const Scene<float>& scene, Image<float> dst, u8* buffer) {
+    slideFilteredRows<Kernel, kRows>(imageOf(scene, {Kernel::kTaps, kRows}), Workspace(buffer),
+                                     [&](std::ptrdiff_t y, const float* const* rows) {
+                                       filterColumns(rows, dst.row(y), scene.size.width, columns);
+                                     });
+  });
+}
+
+TEST(WindowKernels, FilterImages) {
+  testColumns<SlopeOfFive, 3>({{-1, -2, 0, 2, 1}, {0, 0, 0, 0, 0}, {1, 2, 0, -2, -1}}, ColumnSlopeOfThree{});
+  testColumns<BinomialOfThree, 5>({{-1, -2, -1}, {-2, -4, -2}, {0, 0, 0}, {2, 4, 2}, {1, 2, 1}},
+                                  ColumnSlopeOfFive{});
+  testImages({{2, 0, 2}, {0, -8, 0}, {2, 0, 2}}, 1,
+             [](const Scene<float>& scene, Image<float> dst, u8* buffer) {
+               filterLaplace(imageOf(scene, {3, 3}), dst, Workspace(buffer));
+             });
+}
+
+TEST(WindowMeans, TakeEveryBorder) {
+  const auto meansOf = [](ZepMaskSize mask) {
+    return [mask](const Scene<float>& scene, Image<float> dst, u8* buffer) {
+      EXPECT_EQ(zepiFilterBoxMeanBorder_32f_C1R(scene.image(), scene.step(), dst.first, int(dst.step),
+                                                scene.size, mask, scene.border, scene.value, buffer),
+                zepStsNoErr);
+    };
+  };
+  testImages(std::vector(3, std::vector(3, 1)), 0.111111112f, meansOf(zepMask3x3));
+  testImages(std::vector(5, std::vector(5, 1)), 0.04f, meansOf(zepMask5x5));
 }
 
 TEST(WindowMeans, RefuseWhatTheyCannotDo) {

@@ -1,5 +1,5 @@
-// Row and column filters of three and five pixels that no export reaches: the other kernels of the frame that
-// makes the means of window_means.h, and those means with every border.
+// Row and column filters of three and five pixels that no export reaches: more kernels for the frame of
+// window_means.h, more kinds of border, and images filtered by any kernel for rows with any for columns.
 #pragma once
 
 #include "filters/filter.h"
@@ -99,7 +99,7 @@ struct ColumnCurvatureOfFive {
   ZEP_INLINE auto operator()(auto row) const { return multiplyAdd(row(2), -2, row(0) + row(4)); }
 };
 
-// 2 0 2; 0 -8 0; 2 0 2, from the sums of the neighbours in the rows above and below, and the row itself.
+// From the sums of the neighbours in the rows above and below, and the row itself: see filterLaplace().
 struct Laplace {
   ZEP_INLINE auto operator()(auto row) const { return multiplyAdd(row(0) + row(2), 2, row(1) * -8); }
 };
@@ -133,40 +133,88 @@ inline void addBinomialOfFive(const float* const* rows, float* dst, std::ptrdiff
   });
 }
 
-// ---- Means with a border
+// ---- Rows with a border
+
+// Kinds of border that only rows have: the row begins again, or is mirrored together with its edge.
+inline constexpr Border kPeriodic{2}, kMirrorWithEdge{4};
+
+// results = kernel(row y of the image). `framed` has room for the row and its border.
+template <class Kernel>
+void filterBorderedRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* framed, float* results) {
+  constexpr std::ptrdiff_t kReach = Kernel::kTaps / 2;
+  const std::ptrdiff_t width = src.size.width;
+  const Border border = src.columns.border;
+  const bool beginsInMemory = src.columns.first != 0, endsInMemory = src.columns.end != width;
+  float* const row = framed + kReach;
+  src.copyRow(framed, -kReach, y, width + 2 * kReach);
+  if (border == kPeriodic || border == kMirrorWithEdge)
+    for (std::ptrdiff_t i = 0; i < kReach; ++i) {
+      const float first = row[i], last = row[width - 1 - i];
+      if (!beginsInMemory) row[-1 - i] = border == kPeriodic ? last : first;
+      if (!endsInMemory) row[width + i] = border == kPeriodic ? first : last;
+    }
+  filterRow<Kernel>(row, results, width);
+
+  // Near the end of long rows, some results follow rules of their own.
+  if constexpr (std::is_same_v<Kernel, SumOf<5>>) {
+    const float* const last = row + width - 1;
+    const bool isConstant = border == Border::constant || border == Border{};  // no kind: all is in memory
+    if (width > 10 && endsInMemory && border == Border::mirror)
+      results[width - 2] = ((last[-3] + last[-1]) + last[1]) + (last[-2] + last[0]);
+    if (width > 10 && (endsInMemory ? isConstant : border == kMirrorWithEdge))
+      results[width - 1] = ((last[-2] + last[1]) + last[0]) + (last[-1] + last[2]);
+  }
+  constexpr bool kIsOpposite = std::is_same_v<Kernel, OppositeSlope>;
+  if constexpr (kIsOpposite || std::is_same_v<Kernel, SlopeOfThree>)  // 0 between two infinite pixels too
+    if ((width > 20 || kIsOpposite) && !endsInMemory && border == Border::mirror) results[width - 1] = 0;
+}
+
+// ---- Images: first rows, then columns
+
+// For every row y of the image, calls use(y, rows): kRows rows of the kernel's results around it.
+template <class Kernel, int kRows, class Use>
+void slideFilteredRows(const BorderedImage<float>& src, Workspace work, Use use) {
+  const auto [width, height] = src.size;
+  float* const framed = work.take<float>(width + Kernel::kTaps - 1, alignof(float));
+  const float ones[] = {1, 1, 1, 1, 1};
+  float ofBorder;  // what the kernel makes of a constant border
+  filterRow<Kernel>(ones + 2, &ofBorder, 1);
+  ofBorder *= src.value;
+
+  const float* window[kRows] = {};
+  slideRows(
+      height, kRows, work.takeImage<float>({width, kRows}), window, src.rows,
+      [&, width = width](std::ptrdiff_t y, float* results) {
+        if (src.rows(y) == kNoPixel)
+          repeatPixel(results, width, &ofBorder);
+        else
+          filterBorderedRow<Kernel>(src, y, framed, results);
+      },
+      use);
+}
 
 template <int kTaps>
 void filterMeans(const BorderedImage<float>& src, Image<float> dst, Workspace work) {
-  constexpr std::ptrdiff_t kReach = kTaps / 2;
   const auto [width, height] = src.size;
-  float* const framed = work.take<float>(width + 2 * kReach, alignof(float));
-  const float sumOfBorder = kTaps * src.value;
-
-  const auto sumRow = [&, width = width](std::ptrdiff_t y, float* sums) {
-    if (src.rows(y) == kNoPixel) return repeatPixel(sums, width, &sumOfBorder);
-    src.copyRow(framed, -kReach, y, width + 2 * kReach);
-    filterRow<SumOf<kTaps>>(framed + kReach, sums, width);
-    if (kTaps == 3 || width <= 10 || src.columns.end == width) return;
-    // In a row that goes on in memory, one of the last sums has an order of its own.
-    const float* const last = framed + kReach + width - 1;
-    if (src.columns.border == Border::mirror)
-      sums[width - 2] = ((last[-3] + last[-1]) + last[1]) + (last[-2] + last[0]);
-    else if (src.columns.border != Border::replicate)
-      sums[width - 1] = ((last[-2] + last[1]) + last[0]) + (last[-1] + last[2]);
-  };
-  const float* window[kTaps] = {};
-  slideRows(height, kTaps, work.takeImage<float>({width, kTaps}), window, src.rows, sumRow,
-            [&, width = width, height = height](std::ptrdiff_t y, const float* const* rows) {
-              const auto meanOf = [=](std::ptrdiff_t first, std::ptrdiff_t end, auto mean) {
-                mapRow(dst.row(y) + first, end - first,
-                       [=](auto at) { return mean([=](int k) { return at(rows[k] + first); }); });
-              };
-              withMeans<kTaps>(width, placeOf(y, height), meanOf);
-            });
+  slideFilteredRows<SumOf<kTaps>, kTaps>(
+      src, work, [=, width = width, height = height](std::ptrdiff_t y, const float* const* rows) {
+        const auto meanOf = [=](std::ptrdiff_t first, std::ptrdiff_t end, auto mean) {
+          mapRow(dst.row(y) + first, end - first,
+                 [=](auto at) { return mean([=](int k) { return at(rows[k] + first); }); });
+        };
+        withMeans<kTaps>(width, placeOf(y, height), meanOf);
+      });
 }
 
-// With the buffer of zepiEigenValsVecsGetBufferSize_32f_C1R. dst may be the source, but for a mirrored
-// border.
+// 2 0 2; 0 -8 0; 2 0 2
+inline void filterLaplace(const BorderedImage<float>& src, Image<float> dst, Workspace work) {
+  slideFilteredRows<SumOfNeighbours, 3>(src, work, [&](std::ptrdiff_t y, const float* const* rows) {
+    const float* const window[] = {rows[0], src.image.row(y), rows[2]};
+    filterColumns(window, dst.row(y), src.size.width, Laplace{});
+  });
+}
+
+// With the buffer of zepiEigenValsVecsGetBufferSize_32f_C1R. dst may be the source.
 inline ZepStatus zepiFilterBoxMeanBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                                  ZepRoiSize roiSize, ZepMaskSize maskSize,
                                                  ZepBorderType borderType, float borderValue, u8* pBuffer) {
