@@ -1,5 +1,5 @@
 // For every pixel, the eigenvalues and eigenvectors of what the gradients around it have in common: of the
-// matrix of the means of dx * dx, dx * dy and dy * dy over a window.
+// matrix of the means of dx * dx, dx * dy and dy * dy over a window, the structure tensor.
 //
 // Both derivatives are made first, as whole images; all else happens in one passage over their rows. The
 // order in which a mean is added is fixed: it depends on the variant, and on the place of a pixel. Everything

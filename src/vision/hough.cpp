@@ -122,25 +122,24 @@ void findLines(const s32* const* angles, s32 cells, s32 angle, Lines& lines) {
 
 // ---- Exports
 
-ZepStatus checkArguments(int srcStep, ZepRoiSize size, ZepRhoTheta delta, int threshold, int maxLineCount) {
+ZepStatus makeGrid(int srcStep, ZepRoiSize size, ZepRhoTheta delta, int threshold, int maxLineCount,
+                   Grid& grid) {
   if (srcStep <= 0) return zepStsStepErr;
   if (size.width <= 0 || size.height <= 0 || maxLineCount <= 0) return zepStsSizeErr;
   const bool isTooCoarse = delta.rho > float(s64(size.width) + size.height) || delta.theta > kHalfTurn;
-  return isTooCoarse || threshold <= 0 ? zepStsBadArgErr : zepStsNoErr;
+  return isTooCoarse || threshold <= 0 ? zepStsBadArgErr : makeGrid(size, delta, grid);
 }
 
 // region: the lowest and the highest line to be found, or null for all of them.
-ZepStatus houghLines(Size size, Image<const u8> image, ZepRhoTheta delta, const ZepRhoTheta* region,
-                     Lines lines, ZepRhoTheta* found, s32* count, Workspace work) {
-  Grid grid;
-  if (const ZepStatus error = makeGrid(size, delta, grid)) return error;
+void houghLines(const Grid& grid, Size size, Image<const u8> image, const ZepRhoTheta* region, Lines lines,
+                ZepRhoTheta* found, s32* count, Workspace work) {
   Range range{0, grid.cells - 1};
   if (region) {
-    const auto cellOf = [&](float rho) {
-      const float cell = rho / delta.rho + float(grid.middle);
-      return cell > -1 ? cell < float(grid.cells) ? s32(cell) : grid.cells : -1;
+    const auto cellOf = [&](float rho, s32 lowest, s32 highest) {
+      const float cell = rho / grid.step.rho + float(grid.middle);
+      return cell <= float(lowest) ? lowest : cell >= float(highest) ? highest : s32(cell);
     };
-    range = {s32(-smallest(-cellOf(region[0].rho), 0)), s32(smallest(cellOf(region[1].rho), range.high))};
+    range = {cellOf(region[0].rho, 0, grid.cells), cellOf(region[1].rho, -1, grid.cells - 1)};
   }
 
   // Three angles at a time, with an empty cell at both ends.
@@ -150,14 +149,14 @@ ZepStatus houghLines(Size size, Image<const u8> image, ZepRhoTheta delta, const 
   lines.lines = work.take<Line>(lines.capacity);
   const Points points = collectPoints(size, image, work.take<u32>(0));
 
-  const double scale = double(1.0f / delta.rho) * 1024;  // cells have ten binary places
+  const double scale = double(1.0f / grid.step.rho) * 1024;  // cells have ten binary places
   float theta = 0;
   const auto voteAt = [&](std::ptrdiff_t angle, s32* votes) {
     fillImage({grid.cells, 1}, 0, Image<s32>{votes, 0});
     if (angle < 0 || angle > grid.lastAngle) return;
     const s32 cosine = s32(s64(zepsScalarCos_64f(theta) * scale)),
               sine = s32(s64(zepsScalarSin_64f(theta) * scale));
-    theta += delta.theta;
+    theta += grid.step.theta;
     const auto cellOf = [middle = grid.middle](auto distance) { return ((distance + 512) >> 10) + middle; };
     if (!region) {
       vote(
@@ -182,7 +181,6 @@ ZepStatus houghLines(Size size, Image<const u8> image, ZepRhoTheta delta, const 
 
   for (s32 i = 0; i < lines.count; ++i) found[i] = grid.line(lines.lines[i].cell, lines.lines[i].angle);
   *count = lines.count;
-  return zepStsNoErr;
 }
 
 }  // namespace
@@ -202,18 +200,19 @@ ZepStatus zepiHoughLine_8u32f_C1R(const u8* pSrc, int srcStep, ZepRoiSize roiSiz
                                   int threshold, ZepRhoTheta* pLine, int maxLineCount, int32_t* pLineCount,
                                   u8* pBuffer) {
   if (!pSrc || !pLine || !pLineCount || !pBuffer) return zepStsNullPtrErr;
-  if (const ZepStatus error = checkArguments(srcStep, roiSize, delta, threshold, maxLineCount)) return error;
-  return houghLines(roiSize, {pSrc, srcStep}, delta, nullptr, {nullptr, maxLineCount, threshold}, pLine,
-                    pLineCount, Workspace(pBuffer));
+  Grid grid;
+  if (const ZepStatus error = makeGrid(srcStep, roiSize, delta, threshold, maxLineCount, grid)) return error;
+  houghLines(grid, roiSize, {pSrc, srcStep}, nullptr, {nullptr, maxLineCount, threshold}, pLine, pLineCount,
+             Workspace(pBuffer));
+  return zepStsNoErr;
 }
 
 ZepStatus zepiHoughLine_Region_8u32f_C1R(const u8* pSrc, int srcStep, ZepRoiSize roiSize, ZepRhoTheta* pLine,
                                          ZepRhoTheta* dstRoi, int maxLineCount, int32_t* pLineCount,
                                          ZepRhoTheta delta, int threshold, u8* pBuffer) {
   if (!pSrc || !pLine || !pLineCount || !pBuffer || !dstRoi) return zepStsNullPtrErr;
-  if (const ZepStatus error = checkArguments(srcStep, roiSize, delta, threshold, maxLineCount)) return error;
   Grid grid;
-  if (const ZepStatus error = makeGrid(roiSize, delta, grid)) return error;
+  if (const ZepStatus error = makeGrid(srcStep, roiSize, delta, threshold, maxLineCount, grid)) return error;
   if (!(dstRoi[0].theta <= dstRoi[1].theta && dstRoi[0].rho <= dstRoi[1].rho)) {
     *pLineCount = 0;
     return zepStsRangeErr;
@@ -222,8 +221,9 @@ ZepStatus zepiHoughLine_Region_8u32f_C1R(const u8* pSrc, int srcStep, ZepRoiSize
     if (!(corner->theta > 0)) corner->theta = 0;
     if (corner->theta > kHalfTurn) corner->theta = float(kHalfTurn);
   }
-  return houghLines(roiSize, {pSrc, srcStep}, delta, dstRoi, {nullptr, maxLineCount, threshold}, pLine,
-                    pLineCount, Workspace(pBuffer));
+  houghLines(grid, roiSize, {pSrc, srcStep}, dstRoi, {nullptr, maxLineCount, threshold}, pLine, pLineCount,
+             Workspace(pBuffer));
+  return zepStsNoErr;
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -1,4 +1,4 @@
-// Numbers the regions of an image whose pixels touch each other.
+// Numbers the regions of an image whose pixels touch each other: its connected components.
 #include "variant.h"
 #include "vision/seed_fill.h"
 
@@ -32,7 +32,7 @@ struct PixelRow {
   }
   // Two halves, as one mask of 64 bytes takes longer to become a number.
   static u64 unlabelled(Vec<T, 32> first, Vec<T, 32> second) {
-    const auto bitsOf = [](auto v) {  // of bytes: only -1 stays -1
+    const auto bitsOf = [](auto v) {  // of signed bytes, in which nothing else becomes -1
       return laneBits(saturate<s8>(as<std::make_signed_t<T>>(v)) == -1);
     };
     return bitsOf(first) | bitsOf(second) << 32;

@@ -1,4 +1,4 @@
-// Gives a label to all pixels of a region, run by run: the scan-line form of a seed fill.
+// Gives a label to all pixels of a region, run by run: a flood fill by scan lines.
 #pragma once
 
 #include "filters/filter.h"
