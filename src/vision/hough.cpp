@@ -75,7 +75,10 @@ void vote(Points points, Range range, F cellOf, s32* votes) {
       for (std::ptrdiff_t i = 0; i < apart; ++i)
         for (int place = 0; place < kPlaces; ++place) ++votes[cells[i + place * apart]];
     };
-    n == kAtOnce ? count(kAtOnce / kPlaces) : count(n / kPlaces);  // a constant distance takes no registers
+    if (n == kAtOnce)
+      count(kAtOnce / kPlaces);  // a constant distance takes no registers
+    else
+      count(n / kPlaces);
     for (std::ptrdiff_t i = n / kPlaces * kPlaces; i < n; ++i) ++votes[cells[i]];
   }
   votes[range.low - 1] = votes[range.high + 1] = 0;  // what was out of range
