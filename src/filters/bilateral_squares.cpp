@@ -105,8 +105,9 @@ ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoi
   const DefaultFloatingPoint environment;
   const int r = spec.side / 2;
   const float* const places = spec.weights<float>();
-  const BorderedImage<T> src({pSrc, srcStep}, size, borderType, {r, r, r, r},
-                             borderValueOf(borderType, pBorderValue));
+  const int border = r ? borderType : zepMoreAround;  // a window of one pixel meets none
+  const BorderedImage<T> src({pSrc, srcStep}, size, border, {r, r, r, r},
+                             borderValueOf(border, pBorderValue));
   const auto filterWith = [&](const auto& weight, int group) {
     filterPieces(src, Image<T>{pDst, dstStep}, usualCut(src), Workspace(pBuffer),
                  [&](const Piece<T, T>& piece) {

@@ -96,7 +96,8 @@ void checkMeans() {
       for (const int radius : {1, 2, 3, 5})
         for (const ZepBorderType border :
              {zepReplicate + 0, zepMirror + 0, zepConstant + 0, zepMoreAround + 0,
-              zepMirror | zepMoreAbove | zepMoreLeft, zepReplicate | zepMoreBelow | zepMoreRight}) {
+              zepMirror | zepMoreAbove | zepMoreLeft, zepReplicate | zepMoreBelow | zepMoreRight,
+              zepConstant | zepMoreAbove | zepMoreBelow | zepMoreLeft}) {
           const ZepRoiSize mask{2 * radius + 1, 2 * radius + 1};
           const Scene<T> scene(size, mask, border, Edge(radius % 2), numbers);
           const Guarded<T> dst(size.width, size.height, Edge::right);
@@ -113,6 +114,29 @@ void checkMeans() {
 }
 TEST(Bilateral, MeansOfBytes) { checkMeans<std::uint8_t>(); }
 TEST(Bilateral, MeansOfFloats) { checkMeans<float>(); }
+
+// It is for constant borders, where there is one.
+TEST(Bilateral, LeavesTheBorderValueAloneThatNobodyNeeds) {
+  struct Case {
+    Shape shape;
+    int radius;
+    ZepBorderType border;
+  };
+  constexpr int kAround = zepMoreAround;
+  const Case cases[] = {{disc, 1, zepReplicate},   {disc, 1, zepMirror | zepMoreLeft},
+                        {disc, 1, kAround},        {disc, 1, zepConstant | kAround},
+                        {square, 1, zepReplicate}, {square, 1, zepMirror | zepMoreLeft},
+                        {square, 1, kAround},      {square, 1, zepConstant | kAround},
+                        {square, 0, zepConstant}};
+  const auto* const nowhere = reinterpret_cast<const std::uint8_t*>(64);
+  const std::vector<std::uint8_t> image(9, 5);
+  for (const Case& c : cases) {
+    std::uint8_t result = 0;
+    const Filter<std::uint8_t> filter(c.shape, {1, 1}, c.radius, 1, 1);
+    EXPECT_EQ(filter.run(&image[4], 3, &result, 1, {1, 1}, c.border, nowhere), zepStsNoErr);
+    EXPECT_EQ(result, 5);
+  }
+}
 
 // 10 between two pixels of 11 that weigh a half: a mean of 10.5.
 TEST(Bilateral, RoundsHalvesByTheWidthOfTheImage) {
