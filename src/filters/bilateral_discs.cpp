@@ -7,17 +7,22 @@
 namespace zep::ZEP_VARIANT {
 namespace {
 
-template <bool kGrows>
+// kIsUsual: weights fall with the difference, and are 0 before its square is too large for a float.
+template <bool kIsUsual>
 class FloatWeightOfDisc : public FloatPixels {
  public:
   explicit FloatWeightOfDisc(float factor) : factor(factor) {}
   ZEP_INLINE Lanes operator()(Lanes pixels, Lanes middle, auto) const {
-    const Lanes difference = pixels - middle;
-    return weightAbove(kLeastExponentOfDisc, difference * difference * factor,
-                       [](Lanes exponent) { return exponentialOf<kGrows>(exponent); });
+    const Lanes difference = pixels - middle, square = difference * difference;
+    Lanes exponent = square * factor;
+    if (!kIsUsual) exponent = select(square <= kGreatest, exponent, difference * factor * difference);
+    return weightAbove(kLeastExponentOfDisc, exponent,
+                       [](Lanes exponent) { return exponentialOf<!kIsUsual>(exponent); });
   }
+  static bool isUsual(float factor) { return kGreatest * factor <= kLeastExponentOfDisc; }
 
  private:
+  static constexpr float kGreatest = __FLT_MAX__;
   const float factor;
 };
 
@@ -36,7 +41,7 @@ void filterDisc(const Piece<T, T>& piece, const DiscSpec& spec) {
   };
   if constexpr (kBytes)
     filterWith(ByteWeight(values));
-  else if (*values > 0)
+  else if (FloatWeightOfDisc<true>::isUsual(*values))
     filterWith(FloatWeightOfDisc<true>(*values));
   else
     filterWith(FloatWeightOfDisc<false>(*values));

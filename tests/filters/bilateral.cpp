@@ -115,6 +115,16 @@ void checkMeans() {
 TEST(Bilateral, MeansOfBytes) { checkMeans<std::uint8_t>(); }
 TEST(Bilateral, MeansOfFloats) { checkMeans<float>(); }
 
+// The square of this difference is too large for a float, but e^-3 is not nothing.
+TEST(Bilateral, WeighsTheGreatestDifferences) {
+  const float src[] = {0, 3e19f};
+  float dst[2];
+  const Filter<float> filter(disc, {2, 1}, 1, 1.5e38f, 1e9f);
+  EXPECT_EQ(filter.run(src, 8, dst, 8, {2, 1}, zepReplicate, nullptr), zepStsNoErr);
+  const double weight = std::exp(-3);
+  EXPECT_NEAR(dst[0] / src[1], weight / (4 + weight), 1e-6);
+}
+
 // It is for constant borders, where there is one.
 TEST(Bilateral, LeavesTheBorderValueAloneThatNobodyNeeds) {
   struct Case {
