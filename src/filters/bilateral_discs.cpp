@@ -79,7 +79,7 @@ Bytes discBufferSize(ZepRoiSize size, int radius, ZepDataType type, int channels
 }
 
 // From the first one on that is hardly more than nothing, all are 0.
-void weighDifferences(float* weights, int count, float factor, float nearWeight) {
+void weighDifferencesInDisc(float* weights, int count, float factor, float nearWeight) {
   constexpr float kLeast = 1e-10f;
   int i = 0;
   for (; i < count; ++i) {
@@ -97,7 +97,7 @@ void weighDisc(DiscSpec& spec) {
   float* const values = spec.weights();
   float* places = values + valueWeightsOf(spec.type, spec.channels);
   if (spec.type == zepType8u)
-    weighDifferences(values, int(places - values), valueFactor, spec.radius == 1 ? nearWeight : 1);
+    weighDifferencesInDisc(values, int(places - values), valueFactor, spec.radius == 1 ? nearWeight : 1);
   else
     *values = valueFactor;
 

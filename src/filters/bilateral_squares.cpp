@@ -35,7 +35,7 @@ class FloatWeightOfSquare : public FloatPixels {
 };
 
 // What bytes weigh for their difference.
-void weighDifferences(float* weights, double variance) {
+void weighDifferencesInSquare(float* weights, double variance) {
   if constexpr (kVariant >= 4) {
     for (int i = 0; i < 256; ++i) {
       const float exponent = float(i * i / (variance + variance));
@@ -118,7 +118,7 @@ ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoi
   };
   if constexpr (kBytes) {
     float weights[256];
-    weighDifferences(weights, spec.valueVariance);
+    weighDifferencesInSquare(weights, spec.valueVariance);
     filterWith(ByteWeight(weights), 1);
   } else {
     constexpr int kGroup = kVariant >= 5 ? 16 : 1;
