@@ -87,14 +87,6 @@ template <class Filter, int kTaps>
   blur<Filter, kTaps>(arguments...);
 }
 
-// Each type of pixels has weights of its own.
-template <class T>
-constexpr bool servesPixels(int dataType) {
-  return sizeof(T) == 1   ? dataType == zepType8u
-         : sizeof(T) == 2 ? dataType == zepType16u || dataType == zepType16s
-                          : dataType == zepType32f;
-}
-
 template <template <int> class Filter, class T>
 ZepStatus filter(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize roiSize, T value,
                  const void* pSpec, void* pBuffer) {
@@ -107,7 +99,8 @@ ZepStatus filter(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize ro
   __builtin_memcpy(&header, pSpec, sizeof(header));
   if (!isKnownBorder(header.borderType)) return zepStsBorderErr;
   if (header.taps < 3 || header.taps % 2 == 0) return zepStsBadArgErr;
-  if (!servesPixels<T>(header.dataType)) return zepStsContextMatchErr;
+  // Those for integers serve all integers, as they tell what their weights are parts of.
+  if (std::is_same_v<T, float> != (header.dataType == zepType32f)) return zepStsContextMatchErr;
 
   const std::ptrdiff_t reach = header.taps / 2;
   const BorderedImage<T> src({pSrc, srcStep}, roiSize, header.borderType, {reach, reach, reach, reach},

@@ -219,7 +219,6 @@ TEST(Gaussian, RefusesWhatItCannotDo) {
 
   const Blur blur({10, 1}, 3, 1, zepReplicate, zepType16u);
   uint16_t words[30] = {};
-  float floats[10] = {};
   const auto filter = [&](int step, int height, const ZepiFilterGaussianSpec* spec) {
     return zepiFilterGaussianBorder_16u_C1R(words, step, words, step, {10, height}, 0, spec,
                                             blur.buffer.data);
@@ -228,9 +227,25 @@ TEST(Gaussian, RefusesWhatItCannotDo) {
   EXPECT_EQ(filter(10, 0, blur.get()), zepStsStepErr);
   EXPECT_EQ(filter(20, 0, blur.get()), zepStsSizeErr);
   EXPECT_EQ(filter(21, 1, blur.get()), zepStsNotEvenStepErr);
-  EXPECT_EQ(
-      zepiFilterGaussianBorder_32f_C1R(floats, 40, floats, 40, {10, 1}, 0, blur.get(), blur.buffer.data),
-      zepStsContextMatchErr);  // a specification for words
+}
+
+template <class T>
+ZepStatus blurWith(ZepDataType type, const Export<T>& gaussian) {
+  std::vector<T> pixels(30, T(100));
+  const Blur blur({30, 1}, 5, 1, zepReplicate, type);
+  const ZepStatus status =
+      gaussian.filter(pixels.data(), 120, pixels.data(), 120, {30, 1}, 0, blur.get(), blur.buffer.data);
+  EXPECT_NEAR(pixels[15], 100, 2);
+  return status;
+}
+TEST(Gaussian, TakesSpecificationsOfItsKind) {
+  for (const ZepDataType type : {zepType8u, zepType16u, zepType16s, zepType32f}) {
+    const ZepStatus integers = type == zepType32f ? zepStsContextMatchErr : zepStsNoErr;
+    const ZepStatus floats = type == zepType32f ? zepStsNoErr : zepStsContextMatchErr;
+    EXPECT_EQ(blurWith(type, kBytes), integers) << type;
+    EXPECT_EQ(blurWith(type, kWords), integers) << type;
+    EXPECT_EQ(blurWith(type, kFloats), floats) << type;
+  }
 }
 
 }  // namespace
