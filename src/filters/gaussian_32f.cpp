@@ -36,6 +36,7 @@ struct WithPairs {
 using GroupsOf6 = InGroups<kFuses ? "Fedcba+" : "Ef+AbCd++", kVariant == 5>;
 using GroupsOf5 = InGroups<"Edcba+", true>;
 using GroupsOf3 = InGroups<kVariant == 5 ? "AB+C++" : "C+Ba+", false>;
+using InTurnFromZero = InGroups<"a", false>;  // of -0 alone, it makes 0
 
 struct ColumnEnd {  // of variants 0 to 2
   auto operator()(const auto& p) const {
@@ -186,7 +187,7 @@ class FloatFilter {
     } else if (kVariant < 2 || width <= 32 || n == 1) {
       blurEnd(windows, to, n, width);
     } else if constexpr (kVariant == 2) {
-      if (kernel.taps > 7) return add(0, n, InTurn());
+      if (kernel.taps > 7) return add(0, n, InTurnFromZero());
       const std::ptrdiff_t end = n - (n - 1) % 4;
       add(0, 1, InTurn());
       add(1, end, WithPairs<"DrQp+">());

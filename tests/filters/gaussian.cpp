@@ -148,6 +148,17 @@ TEST(Gaussian, AddsInTheOrderOfTheVariant) {
   EXPECT_EQ(checksum(kFloats), kFloatSums[zep::variant]);
 }
 
+// With many taps, sums begin at 0: no result is -0.
+TEST(Gaussian, MakesZerosPositive) {
+  for (const int taps : {9, 21}) {
+    std::vector<float> image(50 * 3, -0.f);
+    const Blur blur({50, 3}, taps, 2, zepReplicate, zepType32f);
+    zepiFilterGaussianBorder_32f_C1R(image.data(), 200, image.data(), 200, {50, 3}, 0, blur.get(),
+                                     blur.buffer.data);
+    for (const float zero : image) ASSERT_FALSE(std::signbit(zero)) << taps << " taps";
+  }
+}
+
 TEST(Gaussian, KeepsFlatImagesFlat) {
   for (const int width : {5, 16, 17, 300})
     for (const int taps : {3, 5, 9})
