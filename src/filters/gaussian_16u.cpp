@@ -123,7 +123,7 @@ class WordFilter {
     };
     if constexpr (kTaps == 3) {
       addSingle(Single3());
-      addBlocks(FromSecond());
+      addBlocks(InOrder<"Bac">());
     } else if constexpr (kTaps == 5) {
       addSingle(Single5());
       addBlocks(Block5());

@@ -1,5 +1,4 @@
 #include "filters/gaussian_sums.h"
-#include "filters/row_taps.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
@@ -14,6 +13,7 @@ namespace gaussian {
 //                                    v0       v1       v2        v3        v4       v5
 constexpr SumOrder kRowMiddle5[] =    {"Pqc",   "Pqc",   "AbeCd+", "Bacde",  "Bacde", "Bacde"},
                    kRowEnd5[] =       {"Abcde", "Abcde", "AbeCd+", "AbCd+e", "Bacde", "Bacde"},
+                   kColumn3[] =       {"Bp",    "Bp",    "Bp",     "Bac",    "Bac",   "Bac"},
                    kColumnMiddle5[] = {"QCp+",  "QCp+",  "QCp+",   "CdAbe+", "Edcba", "Edcba"};
 // clang-format on
 
@@ -95,7 +95,7 @@ class FloatFilter {
       addUp<kTaps ? 2 : 8>(to, from, end, DownRows<kTaps, float>{rows}, kernel, order, AsItIs());
     };
     if constexpr (kTaps == 3) {
-      add(0, width, std::conditional_t<(kVariant < 3), WithPairs<"Bp">, FromSecond>());
+      add(0, width, WithPairs<kColumn3[kVariant]>());
     } else if constexpr (kTaps == 5) {
       const std::ptrdiff_t middle = kVariant < 3 ? width & -4 : width;
       add(0, middle, WithPairs<kColumnMiddle5[kVariant]>());
@@ -146,7 +146,7 @@ class FloatFilter {
 
   void withEndOrder(std::ptrdiff_t width, auto f) const {
     if constexpr (kTaps == 3)
-      f(FromSecond());
+      f(InOrder<"Bac">());
     else if constexpr (kTaps == 5)
       hasOneOrder(width) ? f(WithPairs<"Pcq">()) : f(InOrder<kRowEnd5[kVariant]>());
     else
@@ -173,11 +173,11 @@ class FloatFilter {
       addUpLast(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
     };
     if constexpr (kTaps == 3) {
-      if (kVariant > 1 || isAlone || n < 12) return add(0, n, FromSecond());
+      if (kVariant > 1 || isAlone || n < 12) return add(0, n, InOrder<"Bac">());
       const std::ptrdiff_t end = n - (n - 3) % 4 - 4;
-      add(0, 3, FromSecond());
-      add(3, end, [](const auto& p) { return (p(0) + p(2)) + p(1); });
-      add(end, n, FromSecond());
+      add(0, 3, InOrder<"Bac">());
+      add(3, end, InOrder<"Acb">());
+      add(end, n, InOrder<"Bac">());
     } else if constexpr (kTaps == 5) {
       if (hasOneOrder(width)) return add(0, n, WithPairs<"Pcq">());
       if (kVariant < 2 && width <= 16) return add(0, n, InOrder<kRowEnd5[kVariant]>());

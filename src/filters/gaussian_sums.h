@@ -126,9 +126,6 @@ struct InTurn {
 struct FusedInTurn {
   ZEP_INLINE auto operator()(const auto& p) const { return addSingly(p(0), p, 1, p.taps()); }
 };
-struct FromSecond {  // 1, 0, 2, 3 ...
-  ZEP_INLINE auto operator()(const auto& p) const { return addSingly(p.addTo(p(1), 0), p, 2, p.taps()); }
-};
 
 // Groups, of which the last one is left for single taps.
 template <SumOrder kOrder, bool kFusesRest>
@@ -142,7 +139,8 @@ struct InGroups {
 
 // As a processor adds products that lie side by side, two registers at a time. `before` of them stand before
 // a boundary of the registers.
-template <int kLanes = kVariant<3 ? 4 : 8> struct AcrossRegisters {
+template <int kLanes = (kVariant < 3 ? 4 : 8)>
+struct AcrossRegisters {
   int before = 0;
 
   ZEP_INLINE auto operator()(const auto& p) const {

@@ -47,6 +47,10 @@ Stretch blocksOf(const float* dst, std::ptrdiff_t n) {
   return {head, n - (n - head) % kSize[kVariant]};
 }
 
+struct FromSecond {  // 1, 0, 2, 3 ...
+  ZEP_INLINE auto operator()(const auto& p) const { return addSingly(p.addTo(p(1), 0), p, 2, p.taps()); }
+};
+
 template <class T, int kTaps>
 auto orderAtEnds() {
   using namespace gaussian;
@@ -78,7 +82,7 @@ void zepiFilterRowSym(const void* src, float* dst, std::int64_t len, const float
   if constexpr (kTaps == 0) return filter(0, n, gaussian::FusedInTurn());
   const Stretch blocks = blocksOf<T, kTaps>(dst, n);
   filter(0, blocks.first, orderAtEnds<T, kTaps>());
-  filter(blocks.first, blocks.end, gaussian::FromSecond());
+  filter(blocks.first, blocks.end, FromSecond());
   filter(blocks.end, n, orderAtEnds<T, kTaps>());
 }
 
