@@ -93,6 +93,27 @@ void testColours() {
 TEST(BilateralColours, AreMeansOfBytes) { testColours<u8>(); }
 TEST(BilateralColours, AreMeansOfFloats) { testColours<float>(); }
 
+// Nothing but the middle counts where no difference is allowed, and where one of its colours is not a number.
+TEST(BilateralColours, KeepTheMiddleOfLargeDiscs) {
+  if (kVariant < 2) return;
+  const ZepRoiSize size{1, 1};
+  const auto run = [=](float valueVariance, float placeVariance, Colours<float> middle) {
+    std::vector<Colours<float>> around(49, {1, 2, 3});
+    Colours<float> result;
+    around[24] = middle;
+    ColourFilter<float>(size, 3, valueVariance, placeVariance)
+        .run({{&around[24], 84}, size, zepMoreAround, {3, 3, 3, 3}, {}}, {&result, 12});
+    return std::vector<float>(result.of, result.of + 3);
+  };
+  const std::vector<float> middle = {4, 5, 6};
+  EXPECT_EQ(run(0, 4, {4, 5, 6}), middle);
+  EXPECT_EQ(run(50, 0, {4, 5, 6}), middle);
+  const std::vector<float> partly = run(50, 4, {4, NAN, 6});
+  EXPECT_EQ(partly[0], 4);
+  EXPECT_TRUE(std::isnan(partly[1]));
+  EXPECT_EQ(partly[2], 6);
+}
+
 // 10 between two pixels that differ by 1 in one colour, which weigh a half: a mean of 10.5.
 TEST(BilateralColours, RoundHalvesByTheWidthOfTheImage) {
   for (const int width : {15, 20}) {

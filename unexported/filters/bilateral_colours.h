@@ -60,18 +60,36 @@ Colours<T> toColours(Vec<float, 4> mean) {
   return pixel;
 }
 
+// From variant 2 on, large discs of floats count their middle as it is, like small ones: it stays when
+// nothing else counts, even if one of its colours is not a number.
+auto meanAroundMiddle(const auto& window, int radius, const float* places) {
+  auto sum = onlyMiddle(window.middle());
+  eachPlace<Shape::disc>(radius, [&](std::ptrdiff_t x, std::ptrdiff_t y) {
+    const float place = *places++;
+    if (x == 0 && y == 0) return;
+    const auto [value, weight] = window(x, y);
+    sum = sum + WeightedPixel{value, weight * place};
+  });
+  return sum.mean();
+}
+
 template <Form kForm, class T>
 void filterColours(const Piece<Colours<T>, Colours<T>>& piece, const DiscSpec& spec) {
   constexpr bool kBytes = sizeof(T) == 1;
   const int r = spec.radius;
-  withMeanOfDisc<kForm, kBytes>(r, spec.weights() + (kBytes ? 768 : 1), [&](auto meanOf) {
+  const float* const places = spec.weights() + (kBytes ? 768 : 1);
+  const auto filter = [&](auto meanOf) {
     for (std::ptrdiff_t y = 0; y < piece.size.height; ++y)
       for (std::ptrdiff_t x = 0; x < piece.size.width; ++x) {
         const ColourWindow<T> window(piece.src.from(x + r, y + r), spec);
         const auto pixel = toColours<kForm, T>(meanOf(window));
         __builtin_memcpy(piece.dst.row(y) + x, &pixel, sizeof(pixel));
       }
-  });
+  };
+  if (kVariant >= 2 && !kBytes && r > 2)
+    filter([=](const auto& window) { return meanAroundMiddle(window, r, places); });
+  else
+    withMeanOfDisc<kForm, kBytes>(r, places, filter);
 }
 
 // The specification is one that zepiFilterBilateralBorderInit has made for three channels of T.
