@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "support/guarded.h"
 #include "support/numbers.h"
@@ -97,6 +98,46 @@ TEST(BorderedRows, TakeSixteenths) {
   filterRowBySixteenths(row, results.data(), 2, 1, 4, 6);  // both ends overlap
   EXPECT_EQ(results[0], (5 * (16 + 32) + 6 * 16) / 16);
   EXPECT_EQ(results[1], (5 * (16 + 32) + 6 * 32) / 16);
+
+  const s16 rows[] = {16, 16, -1, 32, 32, -1, 48, 48};  // with a gap between them
+  s16 first[2], third[2] = {7, 7};
+  s16* const lists[][3] = {{first, results.data(), third}, {first, nullptr, third}};
+  EXPECT_EQ(filterRowsBySixteenths(rows, lists[1], 2, 3, 2, 1, 4, 6), 1);
+  EXPECT_EQ(first[1], 16);
+  EXPECT_EQ(third[1], 7);
+  EXPECT_EQ(filterRowsBySixteenths(rows, lists[0], 2, 3, 2, 1, 4, 6), 0);
+  EXPECT_EQ(results[0], 32);
+  EXPECT_EQ(third[1], 48);
+}
+
+// Rows of whole vectors and of single pixels, none of which reads beyond its ends.
+template <Beyond kBeyond, int... kMask>
+void testMask() {
+  constexpr int kWeights[] = {kMask...}, kReach = sizeof...(kMask) / 2;
+  Numbers numbers;
+  for (const int width : {17, 24, 100}) {
+    const Guarded<u8> row(width, 1, numbers.below(2) ? Edge::left : Edge::right);
+    const Guarded<s16> results(width, 1, Edge::right);
+    for (int i = 0; i < width; ++i) row.data[i] = u8(numbers.below(256));
+    const auto pixel = [&](int i) {
+      if (i >= 0 && i < width) return int(row.data[i]);
+      if (kBeyond == Beyond::constant) return 200;
+      if (kBeyond == Beyond::edge) return int(row.data[i < 0 ? 0 : width - 1]);
+      return int(row.data[(i + width) % width]);
+    };
+    filterRowByMask<kBeyond, kMask...>(row.data, results.data, width, 0, 200);
+    for (int i = 0; i < width; ++i) {
+      int sum = 0;
+      for (int t = -kReach; t <= kReach; ++t) sum += kWeights[t + kReach] * pixel(i + t);
+      ASSERT_EQ(results.data[i], sum) << "pixel " << i << " of " << width;
+    }
+  }
+}
+TEST(BorderedRows, AddUnderAnyMask) {
+  testMask<Beyond::constant, 3, 10, 3>();
+  testMask<Beyond::edge, -1, 0, 1>();
+  testMask<Beyond::otherEnd, 1, -2, 1>();
+  testMask<Beyond::edge, 1, 4, 6, 4, 1>();
 }
 
 TEST(BorderedRows, AddFloatsInTheirOrder) {
@@ -135,6 +176,32 @@ TEST(RowKernels, FinishTheirSums) {
   EXPECT_EQ(firstOf(Words{32767}, {1}, LowerHalfScaled{32767}), 32767);
 }
 
+// Whole vectors and single results, which are all alike.
+template <int kChannels, class T>
+void testRows(int taps) {
+  Numbers numbers;
+  const s16 weights[] = {3, -7, 20, 5, 1};
+  for (const int length : {15, 16, 23, 90}) {
+    const int n = length * kChannels;
+    const Guarded<T> src(n + (taps - 1) * kChannels, 1, Edge::right);
+    const Guarded<s16> dst(n, 1, Edge::right);
+    for (int i = 0; i < src.width; ++i) src.data[i] = T(numbers.below(256));
+    filterRow<kChannels>(src.data, dst.data, n, weights, taps, Scaled{0.25f});
+    for (int i = 0; i < n; ++i) {
+      int sum = 0;
+      for (int t = 0; t < taps; ++t) sum += weights[t] * src.data[i + t * kChannels];
+      ASSERT_EQ(dst.data[i], std::nearbyint(sum / 4.0)) << taps << " taps, element " << i << " of " << n;
+    }
+  }
+}
+TEST(RowKernels, FilterWholeRows) {
+  for (const int taps : {3, 5}) {
+    testRows<1, u8>(taps);
+    testRows<1, s16>(taps);
+    testRows<3, u8>(taps);
+  }
+}
+
 TEST(RowKernels, AddInTheOrderOfTheirPlace) {
   s16 words[19], weights[] = {32767, 32767, 32767, 32767}, results[16];
   std::fill_n(words, 19, s16(32767));
@@ -145,9 +212,15 @@ TEST(RowKernels, AddInTheOrderOfTheirPlace) {
   float ones[17], sums[13];
   std::fill_n(ones, 17, 1.f);
   const float five[] = {kHalfBit, 0, 1, kHalfBit, 0}, four[] = {1, kHalfBit, kHalfBit, 0};
-  filterRowOfFive(ones, sums, 13, five, true);
+  filterRowOfFew<5>(ones, sums, 13, five, true);
   EXPECT_EQ(sums[7], kNextToOne);
   EXPECT_EQ(sums[8], 1);
+  const float three[] = {kHalfBit, 1, kHalfBit};
+  filterRowOfFew<3>(ones, sums, 13, three, true);
+  EXPECT_EQ(sums[7], kNextToOne);
+  EXPECT_EQ(sums[8], 1);
+  filterRowOfFew<3>(ones, sums, 11, three, true);
+  EXPECT_EQ(sums[7], 1);  // too short for blocks
   filterRowInThrees(ones, sums, 13, four, 4);
   EXPECT_EQ(sums[12], kNextToOne);
 }

@@ -66,6 +66,18 @@ inline void filterRowBySixteenths(const s16* row, s16* to, std::ptrdiff_t width,
   });
 }
 
+// The same for rows that follow each other with a gap of some bytes, as far as the list of results goes: a
+// null pointer ends it early, which is told by a 1.
+inline int filterRowsBySixteenths(const s16* row, s16* const* to, std::ptrdiff_t width, std::ptrdiff_t rows,
+                                  std::ptrdiff_t gap, s16 outer, s16 inner, s16 centre) {
+  const Image<const s16> src{row, width * std::ptrdiff_t(sizeof(s16)) + gap};
+  for (std::ptrdiff_t y = 0; y < rows; ++y) {
+    if (!to[y]) return 1;
+    filterRowBySixteenths(src.row(y), to[y], width, outer, inner, centre);
+  }
+  return 0;
+}
+
 // ---- Floats: no product is fused with an addition
 
 enum class Taps { three, five, symmetricFive };

@@ -57,10 +57,11 @@ inline void filterLongRow(const s16* src, s16* dst, std::ptrdiff_t n, const s16*
 
 // ---- Floats
 
-// Five taps of any kernel. isSmall: all rows together fit the caches; if not, blocks begin at aligned
-// addresses. The results before and behind them have an order of their own.
-inline void filterRowOfFive(const float* src, float* dst, std::ptrdiff_t n, const float* weights,
-                            bool isSmall) {
+// Three or five taps of any kernel. isSmall: all rows together fit the caches; if not, blocks begin at
+// aligned addresses. The results before and behind them have an order of their own.
+template <int kTaps>
+void filterRowOfFew(const float* src, float* dst, std::ptrdiff_t n, const float* weights, bool isSmall) {
+  static_assert(kTaps == 3 || kTaps == 5);
   const auto filter = [=]<SumOrder kOrder>(std::ptrdiff_t first, std::ptrdiff_t end,
                                            gaussian::InOrder<kOrder>) {
     if (first >= end) return;
@@ -68,12 +69,14 @@ inline void filterRowOfFive(const float* src, float* dst, std::ptrdiff_t n, cons
       return sumInOrder<kOrder>([=](std::ptrdiff_t t) { return at(src + first + t) * weights[t]; });
     });
   };
+  const gaussian::InOrder<kTaps == 3 ? "Abc" : "CdAbe+"> alone;
+  const gaussian::InOrder<kTaps == 3 ? "Acb" : "AdeBc+"> inBlock;
+  if (kTaps == 3 && n < 12) return filter(0, n, alone);
   const bool isOdd = reinterpret_cast<std::uintptr_t>(dst) % sizeof(float);
-  const std::ptrdiff_t first = isSmall ? 0 : isOdd ? 5 : gaussian::pixelsBefore(dst, 16);
+  const std::ptrdiff_t first = isSmall ? 0 : isOdd ? kTaps : gaussian::pixelsBefore(dst, 16);
   const std::ptrdiff_t end = n - (n - first) % 4 - 4;
-  const gaussian::InOrder<"CdAbe+"> alone;
   filter(0, first, alone);
-  filter(first, end, gaussian::InOrder<"AdeBc+">());
+  filter(first, end, inBlock);
   filter(end, n, alone);
 }
 
