@@ -116,24 +116,27 @@ void checkMeans() {
 TEST(Bilateral, MeansOfBytes) { checkMeans<std::uint8_t>(); }
 TEST(Bilateral, MeansOfFloats) { checkMeans<float>(); }
 
-// Bytes show the order of additions where a mean is all but halfway between two of them: here just over half
-// of a window may differ from its middle, and weighs as much as the rest.
+// Bytes show the order of additions only where a mean is all but halfway between two of them: with these
+// variances, that happens often in images of two shades.
 template <class T>
-std::uint32_t hashOfMeans(Shape shape) {
+std::uint32_t hashOfMeans() {
   constexpr bool kBytes = sizeof(T) == 1;
-  constexpr int kPixelsOfDisc[] = {1, 5, 13, 29};
-  Numbers numbers;
-  std::vector<float> means;
-  for (const int radius : {1, 2, 3})
-    for (const int width : {7, 15, 50, 2500}) {
+  struct Case {
+    Shape shape;
+    int radius;
+    float valueVariance, distanceVariance;
+  };
+  const Case cases[] = {{disc, 1, 1.272631f, 20}, {disc, 2, 1.106137f, 16},  {disc, 2, 4.510844f, 4},
+                        {disc, 3, 25.76762f, 8},  {square, 1, 3.089239f, 5}, {square, 2, 4.902511f, 4}};
+  std::vector<std::conditional_t<kBytes, int, float>> means;
+  for (const Case& c : cases)
+    for (const int width : {7, 16, 50, 2500}) {
+      Numbers numbers;
       const ZepRoiSize size{width, 9};
-      const int side = 2 * radius + 1, pixels = shape == disc ? kPixelsOfDisc[radius] : side * side;
-      const double weight = double(pixels / 2) / (pixels / 2 + 1);
-      const float variance = kBytes ? float(-0.5 / std::log(weight)) : 2500;
       std::vector<T> src(width * 9);
-      for (T& pixel : src) pixel = kBytes ? T(254 + numbers.below(2)) : T(numbers.below(1 << 24)) / T(99999);
+      for (T& pixel : src) pixel = kBytes ? T(100 + numbers.below(2)) : T(numbers.below(1 << 24)) / (1 << 21);
       const Guarded<T> dst(width + 3, 9, Edge::left);
-      const Filter<T> filter(shape, size, radius, variance, kBytes ? 1e9f : 3);
+      const Filter<T> filter(c.shape, size, c.radius, c.valueVariance, c.distanceVariance);
       EXPECT_EQ(
           filter.run(src.data(), int(width * sizeof(T)), dst.data + 3, dst.step, size, zepMirror, nullptr),
           zepStsNoErr);
@@ -142,14 +145,12 @@ std::uint32_t hashOfMeans(Shape shape) {
   return hashOf(means);
 }
 TEST(Bilateral, AddsInTheOrderOfTheVariant) {
-  constexpr std::uint32_t kWanted[6][4] = {
-      {0x17300000, 0x438C9901, 0x1F9C0000, 0xC79E3418}, {0x17300000, 0x438C9901, 0x1F9C0000, 0xC79E3418},
-      {0x93A60000, 0x438C9901, 0x1F9C0000, 0x2234C0E0}, {0xBED00000, 0x438C9901, 0x1F9C0000, 0x2234C0E0},
-      {0x27A10000, 0x98D45006, 0x8FF50000, 0xAB0B52C3}, {0x758E0000, 0x98D45006, 0x8FF50000, 0x32605E9F}};
-  const std::vector<std::uint32_t> hashes = {hashOfMeans<std::uint8_t>(disc), hashOfMeans<float>(disc),
-                                             hashOfMeans<std::uint8_t>(square), hashOfMeans<float>(square)};
-  const auto& wanted = kWanted[zep::variant];
-  EXPECT_EQ(hashes, std::vector(wanted, wanted + 4));
+  constexpr std::uint32_t kOfBytes[] = {0x6730D4AC, 0x6730D4AC, 0xE06CC5E6,
+                                        0x06DD90B4, 0x4ABFB42A, 0xA2EA4206};
+  constexpr std::uint32_t kOfFloats[] = {0xD1DE96E1, 0xD1DE96E1, 0x46AA6F18,
+                                         0x46AA6F18, 0xF622035D, 0x3909418F};
+  EXPECT_EQ(hashOfMeans<std::uint8_t>(), kOfBytes[zep::variant]);
+  EXPECT_EQ(hashOfMeans<float>(), kOfFloats[zep::variant]);
 }
 
 // The square of this difference is too large for a float, but e^-3 is not nothing.
