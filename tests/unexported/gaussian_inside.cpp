@@ -220,7 +220,7 @@ TEST(RowKernels, AddInTheOrderOfTheirPlace) {
   EXPECT_EQ(sums[7], kNextToOne);
   EXPECT_EQ(sums[8], 1);
   filterRowOfFew<3>(ones, sums, 11, three, true);
-  EXPECT_EQ(sums[7], 1);  // too short for blocks
+  EXPECT_EQ(sums[3], 1);  // too short for blocks
   filterRowInThrees(ones, sums, 13, four, 4);
   EXPECT_EQ(sums[12], kNextToOne);
 }
