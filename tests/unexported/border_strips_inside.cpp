@@ -13,14 +13,14 @@ constexpr ZepRoiSize kSize{9, 8}, kMask{5, 3};
 constexpr int kPixelBytes[] = {1, 3, 4, 2, 6, 8, 4, 12, 16, 8, 24, 0, 1, 4, 8};
 
 struct Strip {
-  Side side;
+  StripAt side;
   int x, y, width, height;  // of what is in it
 };
 
 // A scene of bytes says what stands where. Each byte of each plane differs from it by a number of its own.
 void expectStrip(const Strip& strip, unsigned format, int border, int inMemory) {
   Numbers numbers;
-  const bool isRow = strip.side == Side::top || strip.side == Side::bottom;
+  const bool isRow = strip.side == StripAt::top || strip.side == StripAt::bottom;
   const int others = isRow ? inMemory : zepMoreAbove | zepMoreBelow;
   const Scene<u8> scene(kSize, kMask, border | others, Edge::left, numbers);
   const int planes = format < 12 ? 1 : 3, pixel = kPixelBytes[format];
@@ -50,10 +50,10 @@ void expectStrip(const Strip& strip, unsigned format, int border, int inMemory) 
 }
 
 TEST(BorderStrips, HoldWhatWindowsSee) {
-  for (const Strip& strip : {Strip{Side::top, -2, -1, 13, 3},
-                             {Side::bottom, -2, 6, 13, 3},
-                             {Side::left, -2, -1, 6, 10},
-                             {Side::right, 5, -1, 6, 10}})
+  for (const Strip& strip : {Strip{StripAt::top, -2, -1, 13, 3},
+                             {StripAt::bottom, -2, 6, 13, 3},
+                             {StripAt::left, -2, -1, 6, 10},
+                             {StripAt::right, 5, -1, 6, 10}})
     for (const int border : {zepReplicate, zepMirror, zepConstant})
       for (const int inMemory : {0, int(zepMoreLeft), zepMoreLeft | zepMoreRight})
         for (unsigned format = 0; format < 15; ++format)
@@ -66,7 +66,7 @@ TEST(BorderStrips, RefuseUnknownFormats) {
   void* const to[] = {&pixel, &pixel, &pixel};
   const std::ptrdiff_t steps[] = {1, 1, 1};
   const auto copy = [&](int border, unsigned format) {
-    return zepiBorderStrip(Side::top, from, steps, to, {1, 1}, {1, 1}, nullptr, 0, border, format);
+    return zepiBorderStrip(StripAt::top, from, steps, to, {1, 1}, {1, 1}, nullptr, 0, border, format);
   };
   for (const unsigned format : {11u, 15u, ~0u})
     EXPECT_EQ(copy(zepReplicate, format), zepStsNotSupportedModeErr);

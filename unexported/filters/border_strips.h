@@ -6,11 +6,11 @@
 
 namespace zep::ZEP_VARIANT {
 
-enum class Side { top, bottom, left, right };
+enum class StripAt { top, bottom, left, right };
 
 // All that the windows see which reach over this side.
 template <class T>
-void copyStrip(Side side, const BorderedImage<T>& image, Size mask, void* to) {
+void copyStrip(StripAt side, const BorderedImage<T>& image, Size mask, void* to) {
   const auto [left, top, right, bottom] = image.reach;
   const auto [width, height] = image.size;
   const auto inside = [&](std::ptrdiff_t taps) {  // a mirrored window of two needs two pixels
@@ -20,16 +20,16 @@ void copyStrip(Side side, const BorderedImage<T>& image, Size mask, void* to) {
   const Size whole{left + width + right, top + height + bottom};
   Workspace work(to);
   switch (side) {
-    case Side::top:
+    case StripAt::top:
       image.copy(-left, -top, {whole.width, top + rows}, work);
       break;
-    case Side::bottom:
+    case StripAt::bottom:
       image.copy(-left, height - rows, {whole.width, rows + bottom}, work);
       break;
-    case Side::left:
+    case StripAt::left:
       image.copy(-left, -top, {left + columns, whole.height}, work);
       break;
-    case Side::right:
+    case StripAt::right:
       image.copy(width - columns, -top, {columns + right, whole.height}, work);
   }
 }
@@ -37,7 +37,7 @@ void copyStrip(Side side, const BorderedImage<T>& image, Size mask, void* to) {
 // Formats 0 to 10 have one plane, 12 to 14 have three, each with a border value of its own. Strips at the top
 // and at the bottom have a border at their ends unless `inMemory` says that the image goes on there; those at
 // the left and at the right never do.
-inline ZepStatus zepiBorderStrip(Side side, const void* const* planes, const std::ptrdiff_t* steps,
+inline ZepStatus zepiBorderStrip(StripAt side, const void* const* planes, const std::ptrdiff_t* steps,
                                  void* const* strips, Size size, Size mask, const void* value, int inMemory,
                                  int border, unsigned format) {
   constexpr int kPixelBytes[] = {1, 3, 4, 2, 6, 8, 4, 12, 16, 8, 24, 0, 1, 4, 8};
@@ -45,7 +45,7 @@ inline ZepStatus zepiBorderStrip(Side side, const void* const* planes, const std
     return zepStsNotSupportedModeErr;
   if (format == 11 || format > 14) return zepStsNotSupportedModeErr;
   if (size.width <= 0 || size.height <= 0) return zepStsSizeErr;
-  const bool isRow = side == Side::top || side == Side::bottom;
+  const bool isRow = side == StripAt::top || side == StripAt::bottom;
   const int borderType =
       border | (isRow ? inMemory & (zepMoreLeft | zepMoreRight) : zepMoreAbove | zepMoreBelow);
 
