@@ -99,7 +99,7 @@ ZepStatus filter(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoiSize ro
   __builtin_memcpy(&header, pSpec, sizeof(header));
   if (!isKnownBorder(header.borderType)) return zepStsBorderErr;
   if (header.taps < 3 || header.taps % 2 == 0) return zepStsBadArgErr;
-  // Those for integers serve all integers, as they tell what their weights are parts of.
+  // A specification for integers serves all of them, as it tells what its weights are parts of.
   if (std::is_same_v<T, float> != (header.dataType == zepType32f)) return zepStsContextMatchErr;
 
   const std::ptrdiff_t reach = header.taps / 2;
