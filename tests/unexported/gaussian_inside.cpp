@@ -72,7 +72,7 @@ TEST(SymmetricRows, HaveAnOrderOfTheirOwnAtTheEnds) {
 
 // Each digit of a result is a pixel that was seen, the last digit the first one.
 using Ends = std::array<int, 4>;
-template <Beyond kBeyond>
+template <BeyondRow kBeyond>
 Ends endsOfRow(int borderType = 0) {
   const u8 pixels[] = {1, 1, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 1, 1};
   s16 results[12];
@@ -80,13 +80,13 @@ Ends endsOfRow(int borderType = 0) {
   return {results[0], results[1], results[10], results[11]};
 }
 TEST(BorderedRows, GoOnAsTheirBorderSays) {
-  EXPECT_EQ(endsOfRow<Beyond::constant>(), (Ends{2100, 210, 2100, 210}));
-  EXPECT_EQ(endsOfRow<Beyond::edge>(), (Ends{2111, 211, 22100, 22210}));
-  EXPECT_EQ(endsOfRow<Beyond::otherEnd>(), (Ends{2121, 212, 12100, 21210}));
-  EXPECT_EQ(endsOfRow<Beyond::mirror>(), (Ends{2120, 212, 12100, 1210}));
-  EXPECT_EQ(endsOfRow<Beyond::mirrorWithEdge>(), (Ends{2112, 211, 22100, 12210}));
-  EXPECT_EQ(endsOfRow<Beyond::edge>(zepMoreLeft), (Ends{2111, 211, 22100, 22210}));
-  EXPECT_EQ(endsOfRow<Beyond::constant>(zepMoreRight), (Ends{2100, 210, 12100, 11210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::constant>(), (Ends{2100, 210, 2100, 210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::edge>(), (Ends{2111, 211, 22100, 22210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::otherEnd>(), (Ends{2121, 212, 12100, 21210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::mirror>(), (Ends{2120, 212, 12100, 1210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::mirrorWithEdge>(), (Ends{2112, 211, 22100, 12210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::edge>(zepMoreLeft), (Ends{2111, 211, 22100, 22210}));
+  EXPECT_EQ(endsOfRow<BeyondRow::constant>(zepMoreRight), (Ends{2100, 210, 12100, 11210}));
 }
 
 TEST(BorderedRows, TakeSixteenths) {
@@ -111,7 +111,7 @@ TEST(BorderedRows, TakeSixteenths) {
 }
 
 // Rows of whole vectors and of single pixels, none of which reads beyond its ends.
-template <Beyond kBeyond, int... kMask>
+template <BeyondRow kBeyond, int... kMask>
 void testMask() {
   constexpr int kWeights[] = {kMask...}, kReach = sizeof...(kMask) / 2;
   Numbers numbers;
@@ -121,8 +121,8 @@ void testMask() {
     for (int i = 0; i < width; ++i) row.data[i] = u8(numbers.below(256));
     const auto pixel = [&](int i) {
       if (i >= 0 && i < width) return int(row.data[i]);
-      if (kBeyond == Beyond::constant) return 200;
-      if (kBeyond == Beyond::edge) return int(row.data[i < 0 ? 0 : width - 1]);
+      if (kBeyond == BeyondRow::constant) return 200;
+      if (kBeyond == BeyondRow::edge) return int(row.data[i < 0 ? 0 : width - 1]);
       return int(row.data[(i + width) % width]);
     };
     filterRowByMask<kBeyond, kMask...>(row.data, results.data, width, 0, 200);
@@ -134,10 +134,10 @@ void testMask() {
   }
 }
 TEST(BorderedRows, AddUnderAnyMask) {
-  testMask<Beyond::constant, 3, 10, 3>();
-  testMask<Beyond::edge, -1, 0, 1>();
-  testMask<Beyond::otherEnd, 1, -2, 1>();
-  testMask<Beyond::edge, 1, 4, 6, 4, 1>();
+  testMask<BeyondRow::constant, 3, 10, 3>();
+  testMask<BeyondRow::edge, -1, 0, 1>();
+  testMask<BeyondRow::otherEnd, 1, -2, 1>();
+  testMask<BeyondRow::edge, 1, 4, 6, 4, 1>();
 }
 
 TEST(BorderedRows, AddFloatsInTheirOrder) {
@@ -152,9 +152,10 @@ TEST(BorderedRows, AddFloatsInTheirOrder) {
     filter(ones.data(), results.data(), 20, weights.data(), 1.f);
     EXPECT_EQ(results, all);
   };
-  test(filterRowOfFloats<Beyond::constant, Taps::three>, {1, kHalfBit, kHalfBit}, 1);
-  test(filterRowOfFloats<Beyond::edge, Taps::five>, {1, kHalfBit, kHalfBit, kHalfBit, kHalfBit}, kNextToOne);
-  test(filterRowOfFloats<Beyond::mirror, Taps::symmetricFive>, {kHalfBit, 0, 1}, kNextToOne);
+  test(filterRowOfFloats<BeyondRow::constant, Taps::three>, {1, kHalfBit, kHalfBit}, 1);
+  test(filterRowOfFloats<BeyondRow::edge, Taps::five>, {1, kHalfBit, kHalfBit, kHalfBit, kHalfBit},
+       kNextToOne);
+  test(filterRowOfFloats<BeyondRow::mirror, Taps::symmetricFive>, {kHalfBit, 0, 1}, kNextToOne);
 }
 
 template <int kChannels = 1, class T, class Finish>
@@ -167,13 +168,13 @@ TEST(RowKernels, FinishTheirSums) {
   using Bytes = std::array<u8, 9>;
   using Words = std::array<s16, 9>;
   EXPECT_EQ(firstOf(Bytes{255, 255, 255}, {32767, 32767, 32767}, Saturated()), 32767);
-  EXPECT_EQ(firstOf(Bytes{3}, {1}, Scaled{0.5f}), 2);  // halves go to even numbers
-  EXPECT_EQ(firstOf(Bytes{5}, {1}, Scaled{0.5f}), 2);
-  EXPECT_EQ(firstOf<3>(Bytes{10, 20, 30, 30, 40, 50, 50, 60, 70}, {1, 2, 1}, Scaled{0.25f}), 30);
-  EXPECT_EQ(firstOf(Words{32767, 32767, 32767}, {32767, 32767, 32767}, Scaled{0x1p-16f}), -16387);
+  EXPECT_EQ(firstOf(Bytes{3}, {1}, ScaledSum{0.5f}), 2);  // halves go to even numbers
+  EXPECT_EQ(firstOf(Bytes{5}, {1}, ScaledSum{0.5f}), 2);
+  EXPECT_EQ(firstOf<3>(Bytes{10, 20, 30, 30, 40, 50, 50, 60, 70}, {1, 2, 1}, ScaledSum{0.25f}), 30);
+  EXPECT_EQ(firstOf(Words{32767, 32767, 32767}, {32767, 32767, 32767}, ScaledSum{0x1p-16f}), -16387);
   EXPECT_EQ(firstOf(Words{20000, 20000, 20000}, {1, 1, 1}, LowerHalf()), -5536);
-  EXPECT_EQ(firstOf(Words{-1}, {1}, LowerHalfScaled{1}), -1);
-  EXPECT_EQ(firstOf(Words{32767}, {1}, LowerHalfScaled{32767}), 32767);
+  EXPECT_EQ(firstOf(Words{-1}, {1}, ScaledLowerHalf{1}), -1);
+  EXPECT_EQ(firstOf(Words{32767}, {1}, ScaledLowerHalf{32767}), 32767);
 }
 
 // Whole vectors and single results, which are all alike.
@@ -186,7 +187,7 @@ void testRows(int taps) {
     const Guarded<T> src(n + (taps - 1) * kChannels, 1, Edge::right);
     const Guarded<s16> dst(n, 1, Edge::right);
     for (int i = 0; i < src.width; ++i) src.data[i] = T(numbers.below(256));
-    filterRow<kChannels>(src.data, dst.data, n, weights, taps, Scaled{0.25f});
+    filterRow<kChannels>(src.data, dst.data, n, weights, taps, ScaledSum{0.25f});
     for (int i = 0; i < n; ++i) {
       int sum = 0;
       for (int t = 0; t < taps; ++t) sum += weights[t] * src.data[i + t * kChannels];

@@ -7,24 +7,24 @@
 
 namespace zep::ZEP_VARIANT {
 
-enum class Beyond { constant, edge, otherEnd, mirror, mirrorWithEdge };  // what stands there
+enum class BeyondRow { constant, edge, otherEnd, mirror, mirrorWithEdge };  // what stands there
 
 // Calls filter(windows, to, n) for the middle of a row and for copies of its ends with their border.
 // borderType says at which ends the row goes on in memory.
-template <Beyond kBeyond, int kReach, class T, class D, class F>
+template <BeyondRow kBeyond, int kReach, class T, class D, class F>
 void filterWithBorder(const T* row, D* to, std::ptrdiff_t width, int borderType, T value, F filter) {
   const auto pixel = [=](std::ptrdiff_t i) {
     if (i >= 0 && i < width) return row[i];
     if (borderType & (i < 0 ? zepMoreLeft : zepMoreRight)) return row[i];
     const std::ptrdiff_t edge = i < 0 ? 0 : width - 1, apart = i - edge;
     switch (kBeyond) {
-      case Beyond::constant:
+      case BeyondRow::constant:
         return value;
-      case Beyond::edge:
+      case BeyondRow::edge:
         return row[edge];
-      case Beyond::otherEnd:
+      case BeyondRow::otherEnd:
         return row[i < 0 ? i + width : i - width];
-      case Beyond::mirror:
+      case BeyondRow::mirror:
         return row[edge - apart];
       default:
         return row[edge - apart + (i < 0 ? -1 : 1)];
@@ -43,7 +43,7 @@ void filterWithBorder(const T* row, D* to, std::ptrdiff_t width, int borderType,
 // ---- Bytes
 
 // to[i] = the pixels around i, times the numbers of the mask.
-template <Beyond kBeyond, int... kMask>
+template <BeyondRow kBeyond, int... kMask>
 void filterRowByMask(const u8* row, s16* to, std::ptrdiff_t width, int borderType = 0, u8 value = 0) {
   const auto filter = [](const u8* windows, s16* to, std::ptrdiff_t n) {
     mapRow<u8>(to, n, [=](auto at) {
@@ -59,11 +59,12 @@ void filterRowByMask(const u8* row, s16* to, std::ptrdiff_t width, int borderTyp
 // A sixteenth of the sums under the mask outer, inner, centre, inner, outer; the edges go on.
 inline void filterRowBySixteenths(const s16* row, s16* to, std::ptrdiff_t width, s16 outer, s16 inner,
                                   s16 centre) {
-  filterWithBorder<Beyond::edge, 2>(row, to, width, 0, s16(0), [=](const s16* x, s16* to, std::ptrdiff_t n) {
-    mapRow(to, n, [=](auto at) {
-      return ((at(x) + at(x + 4)) * outer + (at(x + 1) + at(x + 3)) * inner + at(x + 2) * centre) >> 4;
-    });
-  });
+  filterWithBorder<BeyondRow::edge, 2>(
+      row, to, width, 0, s16(0), [=](const s16* x, s16* to, std::ptrdiff_t n) {
+        mapRow(to, n, [=](auto at) {
+          return ((at(x) + at(x + 4)) * outer + (at(x + 1) + at(x + 3)) * inner + at(x + 2) * centre) >> 4;
+        });
+      });
 }
 
 // The same for rows that follow each other with a gap of some bytes, as far as the list of results goes: a
@@ -82,7 +83,7 @@ inline int filterRowsBySixteenths(const s16* row, s16* const* to, std::ptrdiff_t
 
 enum class Taps { three, five, symmetricFive };
 
-template <Beyond kBeyond, Taps kTaps>
+template <BeyondRow kBeyond, Taps kTaps>
 void filterRowOfFloats(const float* row, float* to, std::ptrdiff_t width, const float* weights,
                        float value = 0) {
   const auto filter = [=](const float* windows, float* to, std::ptrdiff_t n) {

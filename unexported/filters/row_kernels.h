@@ -10,14 +10,14 @@ namespace zep::ZEP_VARIANT {
 struct Saturated {
   auto operator()(auto sum) const { return saturate<s16>(sum); }
 };
-struct Scaled {  // rounded as the thread rounds
+struct ScaledSum {  // rounded as the thread rounds
   float factor;
   auto operator()(auto sum) const { return saturate<s16>(round(convert<float>(sum) * factor)); }
 };
 struct LowerHalf {
   auto operator()(auto sum) const { return saturate<s16>((sum << 16) >> 16); }
 };
-struct LowerHalfScaled {  // by factor / 2^14, rounded down
+struct ScaledLowerHalf {  // by factor / 2^14, rounded down
   s16 factor;
   auto operator()(auto sum) const { return saturate<s16>((((sum << 16) >> 16) * s32(factor)) >> 14); }
 };

@@ -25,14 +25,14 @@ struct SymmetricProducts {
   auto addTo(auto sum, std::ptrdiff_t i) const { return multiplyAdd(pixels(i), weights[i], sum); }
 };
 
-struct Stretch {
+struct Blocks {
   std::ptrdiff_t first, end;
 };
 
 // Most results come in blocks, which begin at an aligned address if there are enough of them. The others, at
 // both ends of the row, have an order of their own.
 template <class T, int kTaps>
-Stretch blocksOf(const float* dst, std::ptrdiff_t n) {
+Blocks blocksOf(const float* dst, std::ptrdiff_t n) {
   constexpr bool kIsByte = sizeof(T) == 1;
   constexpr int kLeast[] = {
       0, 0, kIsByte ? 16 : 4, kIsByte ? 16 : 8, kIsByte ? 32 : 29, kTaps == 3 ? 16 : kTaps == 5 ? 293 : 397};
@@ -80,7 +80,7 @@ void zepiFilterRowSym(const void* src, float* dst, std::int64_t len, const float
     });
   };
   if constexpr (kTaps == 0) return filter(0, n, gaussian::FusedInTurn());
-  const Stretch blocks = blocksOf<T, kTaps>(dst, n);
+  const Blocks blocks = blocksOf<T, kTaps>(dst, n);
   filter(0, blocks.first, orderAtEnds<T, kTaps>());
   filter(blocks.first, blocks.end, FromSecond());
   filter(blocks.end, n, orderAtEnds<T, kTaps>());
