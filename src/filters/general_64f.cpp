@@ -27,7 +27,7 @@ ZEP_INLINE V read(const double* from) {
 
 // The products of a row or a column of a window, for the results V.
 template <class V, bool kAreFused>
-struct Products {
+struct LineProducts {
   static constexpr bool kFused = kAreFused && kVariant >= 4;
   const double* pixels;
   const double* weights;  // from the last one on, to the front
@@ -40,8 +40,8 @@ struct Products {
     else
       return sum + (*this)(i);
   }
-  Products from(std::ptrdiff_t i) const { return {pixels + i * step, weights - i, step}; }
-  Products<V, true> fused() const { return {pixels, weights, step}; }
+  LineProducts from(std::ptrdiff_t i) const { return {pixels + i * step, weights - i, step}; }
+  LineProducts<V, true> fused() const { return {pixels, weights, step}; }
 };
 
 template <SumOrder kApart, SumOrder kFused, class Terms>
@@ -53,17 +53,15 @@ ZEP_INLINE auto sumEither(const Terms& terms) {
 }
 
 // Blocks that begin at a multiple of their registers' size in memory, and single products up to there.
-// Returns whether one fits; nothing is added otherwise.
 template <int kRegisters, int kLanes, class V, bool kFused>
-ZEP_INLINE bool addAlignedBlocks(V& sum, const Products<V, kFused>& products, std::ptrdiff_t& i,
-                                 std::ptrdiff_t end) {
+ZEP_INLINE V addAlignedBlocks(V sum, const LineProducts<V, kFused>& products, std::ptrdiff_t& i,
+                              std::ptrdiff_t end) {
   constexpr int kBytes = 8 * kLanes;
   const int offset = int(reinterpret_cast<std::uintptr_t>(products.pixels + i) % kBytes);
   const int singles = (kBytes - offset) / 8 % kLanes;
-  if (offset % 8 || end - i < singles + kRegisters * kLanes) return false;
+  if (offset % 8 || end - i < singles + kRegisters * kLanes) return sum;
   sum = addSingly(sum, Rounded{products}, i, i + singles);
-  sum = addInBlocks<kRegisters, kLanes>(sum, products, i, end);
-  return true;
+  return addInBlocks<kRegisters, kLanes>(sum, products, i, end);
 }
 
 // ---- Kernels of one row
@@ -72,7 +70,7 @@ ZEP_INLINE bool addAlignedBlocks(V& sum, const Products<V, kFused>& products, st
 static bool hasOwnOrder(std::ptrdiff_t n) { return n < 16 && (n % 2 || n % 4 == 0 || n == 2); }
 
 template <class V, bool kFused>
-ZEP_INLINE V sumShortRow(const Products<V, kFused>& products, std::ptrdiff_t n) {
+ZEP_INLINE V sumShortRow(const LineProducts<V, kFused>& products, std::ptrdiff_t n) {
   switch (n) {
     case 2:
       return sumEither<"Ab", "Ba">(products);
@@ -100,23 +98,24 @@ ZEP_INLINE V sumShortRow(const Products<V, kFused>& products, std::ptrdiff_t n) 
 }
 
 template <class V, bool kFused>
-ZEP_INLINE V sumRow(const Products<V, kFused>& products, std::ptrdiff_t n) {
+ZEP_INLINE V sumRow(const LineProducts<V, kFused>& products, std::ptrdiff_t n) {
   if (kVariant > 0 && hasOwnOrder(n)) return sumShortRow(products, n);
   const Rounded apart{products};
   V sum = products(0);
   std::ptrdiff_t i = 1;
   if constexpr (kVariant == 0) {
-    if (n % 2 == 0 || n > 16) addAlignedBlocks<4, 2>(sum, products, i, n);
+    if (n % 2 == 0 || n > 16) sum = addAlignedBlocks<4, 2>(sum, products, i, n);
   } else if constexpr (kVariant <= 2) {
     sum = addInBlocks<8, 1>(sum, apart, i, n);
     return addBackward(sum, apart, i, n);
   } else if constexpr (kVariant == 3) {
-    if (addAlignedBlocks<4, 4>(sum, products, i, n)) sum = addInBlocks<1, 4>(sum, apart, i, n);
+    sum = addAlignedBlocks<4, 4>(sum, products, i, n);
+    if (i > 1) sum = addInBlocks<1, 4>(sum, apart, i, n);
   } else {
     if (n < 30)
       sum = addInBlocks<4, 4>(sum, products.fused(), i, n);
     else
-      addAlignedBlocks<4, 4>(sum, products.fused(), i, n);
+      sum = addAlignedBlocks<4, 4>(sum, products.fused(), i, n);
     sum = addInBlocks<1, 4>(sum, apart, i, n);
   }
   return addSingly(sum, apart, i, n);
@@ -126,7 +125,7 @@ ZEP_INLINE V sumRow(const Products<V, kFused>& products, std::ptrdiff_t n) {
 
 // Long rows of results, with a work buffer.
 template <class V, bool kFused>
-ZEP_INLINE V sumColumnOfLongRow(const Products<V, kFused>& products, std::ptrdiff_t n) {
+ZEP_INLINE V sumColumnOfLongRow(const LineProducts<V, kFused>& products, std::ptrdiff_t n) {
   if (n == 3) return sumEither<"Abc", "Bac">(products);
   if (n == 5 && !kIsSingle<V>) return sumInOrder<"Abcde">(products);
   V sum = 0;
@@ -136,7 +135,7 @@ ZEP_INLINE V sumColumnOfLongRow(const Products<V, kFused>& products, std::ptrdif
 }
 
 template <class V, bool kFused>
-ZEP_INLINE V sumColumn(const Products<V, kFused>& products, std::ptrdiff_t n) {
+ZEP_INLINE V sumColumn(const LineProducts<V, kFused>& products, std::ptrdiff_t n) {
   V sum = 0;
   std::ptrdiff_t i = 0;
   if constexpr (!kIsSingle<V>) {
@@ -163,7 +162,7 @@ struct Window {
   const double* weights;  // the last one, which meets the first pixel
   Size kernel;
 
-  ZEP_INLINE Products<V, kFused> products(std::ptrdiff_t row) const {
+  ZEP_INLINE LineProducts<V, kFused> products(std::ptrdiff_t row) const {
     return {pixels + row * step, weights - row * kernel.width, 1};
   }
 };
@@ -207,11 +206,12 @@ ZEP_INLINE V sumWindow(const Window<V, kFused>& window, bool isLast) {
 // Variant 0: row by row, in blocks as far as they fit.
 template <class V, bool kFused>
 ZEP_INLINE V sumRowByRow(const Window<V, kFused>& window) {
+  constexpr int kRegisters = kIsSingle<V> ? 4 : 1;
   V sum = 0;
   for (std::ptrdiff_t row = 0; row < window.kernel.height; ++row) {
     const auto products = window.products(row);
     std::ptrdiff_t i = 0;
-    addAlignedBlocks<kIsSingle<V> ? 4 : 1, 2>(sum, products, i, window.kernel.width);
+    sum = addAlignedBlocks<kRegisters, 2>(sum, products, i, window.kernel.width);
     sum = addSingly(sum, products, i, window.kernel.width);
   }
   return sum;
@@ -230,7 +230,7 @@ struct Convolution {
   template <class V, bool kFused>
   ZEP_INLINE V resultAt(std::ptrdiff_t x, std::ptrdiff_t y) const {
     const Window<V, kFused> window{src.row(y) + x, src.step / 8, weights, kernel};
-    const Products<V, kFused> column{window.pixels, weights, window.step};
+    const LineProducts<V, kFused> column{window.pixels, weights, window.step};
     if (kernel.width == 1 && hasBuffer) return sumColumnOfLongRow(column, kernel.height);
     if (kernel.width == 1) return sumColumn(column, kernel.height);
     if (kernel.height == 1) return sumRow(window.products(0), kernel.width);

@@ -6,7 +6,13 @@
 
 namespace zep::ZEP_VARIANT {
 
-using FloatImage = Image<const float>;
+// The squares of some vectors as terms of a sum.
+template <class Vectors>
+struct Squares {
+  const Vectors& vectors;
+  ZEP_INLINE auto operator()(auto i) const { return vectors(i) * vectors(i); }
+  ZEP_INLINE auto addTo(auto sum, auto i) const { return multiplyAdd(vectors(i), vectors(i), sum); }
+};
 
 // The sum of the pixels, and of their squared distances from a centre.
 template <class Lanes>
@@ -19,13 +25,15 @@ struct SumAndDistances {
     value += x;
     addSquare(x - centre);
   }
+  template <SumOrder kOrder>
+  ZEP_INLINE void add(const auto& vectors) {
+    const auto distances = [&](auto i) { return vectors(i) - centre; };
+    value = sumInOrder<kOrder>(vectors, value);
+    squares = sumInOrder<kOrder>(Squares{distances}, squares);
+  }
   ZEP_INLINE void addPart(V x, int count) {
     value += x;
     addSquare(select(laneNumbers<V>() < float(count), x - centre, 0));
-  }
-  ZEP_INLINE SumAndDistances only(V x) const { return {centre, x, (x - centre) * (x - centre)}; }
-  ZEP_INLINE friend SumAndDistances operator+(SumAndDistances a, SumAndDistances b) {
-    return {a.centre, a.value + b.value, a.squares + b.squares};
   }
 
  private:

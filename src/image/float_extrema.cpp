@@ -8,8 +8,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-using FloatImage = Image<const float>;
-
 static constexpr float kGreatest = 0x1.fffffep127f;
 
 enum class Find { least, greatest };
@@ -52,7 +50,7 @@ static float firstPixel(FloatImage image) { return FloatRow{image.first, 1}.firs
 
 // Variants 0 to 3: from the greatest finite number on, so an infinity can hide behind it.
 template <class A>
-static void addInFourLanes(Size size, FloatImage image, A& a, A& b) {
+static void scanInFourLanes(Size size, FloatImage image, A& a, A& b) {
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     FloatRow row{image.row(y), size.width};
     const int head = row.offset(4) ? 0 : (16 - row.offset(16)) / 4 % 4;  // up to the next vector in memory
@@ -69,7 +67,7 @@ static void addInFourLanes(Size size, FloatImage image, A& a, A& b) {
 template <Find kFind>
 static float findInFourLanes(Size size, FloatImage image) {
   Extremum<kFind, Vec<float, 4>> a, b;
-  addInFourLanes(size, image, a, b);
+  scanInFourLanes(size, image, a, b);
   return bestLane<kFind>(better<kFind>(a.value, b.value));
 }
 
@@ -141,7 +139,7 @@ ZepStatus zepiMax_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, fl
 
 // ---- Both
 
-struct Range {
+struct PixelRange {
   float least, greatest;
 
   void add(float x) {
@@ -163,21 +161,21 @@ struct BothExtrema {
 };
 
 template <bool kLastIsFirst, class V>
-static Range rangeOf(const BothExtrema<V>& a, const BothExtrema<V>& b) {
+static PixelRange rangeOf(const BothExtrema<V>& a, const BothExtrema<V>& b) {
   return {bestLane<Find::least, kLastIsFirst>(min(a.least.value, b.least.value)),
           bestLane<Find::greatest, kLastIsFirst>(max(a.greatest.value, b.greatest.value))};
 }
 
-static Range findRangeInFourLanes(Size size, FloatImage image) {
+static PixelRange findRangeInFourLanes(Size size, FloatImage image) {
   BothExtrema<Vec<float, 4>> a, b;
-  addInFourLanes(size, image, a, b);
+  scanInFourLanes(size, image, a, b);
   return rangeOf<true>(a, b);
 }
 
 // Variants 3 to 5: the vectors of each row begin from the greatest finite numbers, what is beside them does
 // not.
-static Range findRange(Size size, FloatImage image) {
-  Range range{firstPixel(image), firstPixel(image)};
+static PixelRange findRange(Size size, FloatImage image) {
+  PixelRange range{firstPixel(image), firstPixel(image)};
   const auto addSingles = [&](FloatRow& row, std::ptrdiff_t pixels) {
     for (; pixels > 0; --pixels, row.skip(1)) range.add(row.first());
   };
@@ -188,7 +186,7 @@ static Range findRange(Size size, FloatImage image) {
       BothExtrema<Vec<float, 8>> a, b;
       deal(row, a, b);
       takeOnce(row, a);
-      const Range vectors = rangeOf<false>(a, b);
+      const PixelRange vectors = rangeOf<false>(a, b);
       if (vectors.least < range.least) range.least = vectors.least;
       if (vectors.greatest > range.greatest) range.greatest = vectors.greatest;
     }
@@ -201,7 +199,7 @@ static Range findRange(Size size, FloatImage image) {
 ZepStatus zepiMinMax_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiSize, float* pMin, float* pMax) {
   if (const ZepStatus error = checkImages(roiSize, pSrc, pMin, pMax)) return error;
   const FloatImage image{pSrc, srcStep};
-  const Range range = kVariant < 3 ? findRangeInFourLanes(roiSize, image) : findRange(roiSize, image);
+  const PixelRange range = kVariant < 3 ? findRangeInFourLanes(roiSize, image) : findRange(roiSize, image);
   *pMin = range.least;
   *pMax = range.greatest;
   return zepStsNoErr;

@@ -5,8 +5,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-using FloatImage = Image<const float>;
-
 // ---- Variants 0 to 2
 
 // In floats along a row, in doubles from row to row.
@@ -39,7 +37,7 @@ static double sumFast(Size size, FloatImage image) {
 using EvenAndOdd = Sum<Vec<double, 2>>;
 
 // Sixteen pixels at a time: the even ones in four sums, the odd ones in one.
-static void addSixteens(FloatRow& row, EvenAndOdd& sums) {
+static void addEvensAndOdds(FloatRow& row, EvenAndOdd& sums) {
   Vec<double, 2> evens[4] = {0, 0, 0, 0}, odds = 0;
   evens[0].r[0] = sums.value.r[0];
   odds.r[0] = sums.value.r[1];
@@ -63,7 +61,7 @@ static double sumAccurately(Size size, FloatImage image) {
       deal(row, sums, others);
       sums.value += others.value;
     } else if (kVariant != 1 && row.left >= 16) {
-      addSixteens(row, sums);
+      addEvensAndOdds(row, sums);
     }
     take(row, sums);
     part(row, sums, row.left);
@@ -72,8 +70,6 @@ static double sumAccurately(Size size, FloatImage image) {
 }
 
 // ---- Variants 3 to 5
-
-using FourDoubles = Sum<Vec<double, 4>>;
 
 // Up to 16 pixels wide: in doubles, whatever the hint. The total runs on from row to row.
 static double sumNarrow(Size size, FloatImage image) {

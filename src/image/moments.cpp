@@ -76,8 +76,12 @@ ZepStatus zepiMoments64f_32f_C1R(const float* pSrc, int srcStep, ZepRoiSize roiS
     FloatRow row{image.row(y), roiSize.width};
     ColumnMoments columns{.joinsCubes = kVariant == 4 && isAligned};
     constexpr int N = ColumnMoments::V::kCount;
-    for (; row.left >= 2 * N; row.skip(2 * N))
-      columns.add(loadFloats<ColumnMoments::V>(row.next), loadFloats<ColumnMoments::V>(row.next + N));
+    while (row.left >= 2 * N) {
+      const auto first = loadFloats<ColumnMoments::V>(row.next),
+                 second = loadFloats<ColumnMoments::V>(row.next + N);
+      columns.add(first, second);
+      row.skip(2 * N);
+    }
     if (kVariant == 5) {
       takeOnce(row, columns);
       part(row, columns, row.left);

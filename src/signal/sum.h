@@ -5,8 +5,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-using FourDoubles = Sum<Vec<double, 4>>;
-
 // How many floats stand before the next whole vector in memory.
 inline std::ptrdiff_t floatsToBoundary(const FloatRow& row) {
   constexpr int kFloats = kVariant < 3 ? 4 : 8;
@@ -35,12 +33,13 @@ inline double sumAccurately(FloatRow row) {
     return sum(sums.value);
   } else if constexpr (kVariant == 5) {
     FourDoubles sums;
-    const auto addAll = [&](FloatRow part) {
-      take(part, sums);
-      zep::ZEP_VARIANT::part(part, sums, part.left);
+    const auto addAll = [&](FloatRow some) {
+      take(some, sums);
+      part(some, sums, some.left);
     };
     if (row.left >= 16) {
-      addAll(row.cut(head));
+      addAll({row.next, head});
+      row.skip(head);
       addSixteens(row, sums);
     }
     addAll(row);

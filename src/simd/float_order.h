@@ -9,6 +9,8 @@
 //   takeOnce, dealOnce       no more than one round of that; they say whether there were enough pixels
 //   part(row, a, 3)          three pixels to the first lanes of a; the other lanes gain nothing
 //   singles(row, a, 3)       three pixels, one after the other, to the first lane of a
+//
+// An accumulator, such as Sum, has add(vector), addPart(vector, pixels), and for groups add<"Ab+">(vectors).
 #pragma once
 
 #include "simd/images.h"
@@ -27,6 +29,8 @@ ZEP_INLINE V loadFloats(const float* from, int count = V::kCount) {
     return convert<typename V::Lane>(floats);
 }
 
+using FloatImage = Image<const float>;
+
 // What is left of a row.
 struct FloatRow {
   const float* next;
@@ -44,19 +48,6 @@ struct FloatRow {
   }
 };
 
-// The next vectors of a row as terms of a sum of accumulators: vector(i) is the i-th one.
-template <class A, class F>
-struct Accumulated {
-  const A& like;
-  const F& vector;
-
-  ZEP_INLINE A operator()(std::ptrdiff_t i) const { return like.only(vector(i)); }
-  ZEP_INLINE A addTo(A sum, std::ptrdiff_t i) const {
-    sum.add(vector(i));
-    return sum;
-  }
-};
-
 template <SumOrder kOrder = "a", class A>
 ZEP_INLINE bool takeOnce(FloatRow& row, A& sum) {
   using V = typename A::V;
@@ -66,7 +57,7 @@ ZEP_INLINE bool takeOnce(FloatRow& row, A& sum) {
   if constexpr (kOrder.terms() == 1)
     sum.add(vector(0));
   else
-    sum = sumInOrder<kOrder>(Accumulated<A, decltype(vector)>{sum, vector}, sum);
+    sum.template add<kOrder>(vector);
   row.skip(kPixels);
   return true;
 }
@@ -106,9 +97,12 @@ struct Sum {
   V value = 0;
 
   ZEP_INLINE void add(V x) { value += x; }
+  template <SumOrder kOrder>
+  ZEP_INLINE void add(const auto& vectors) {
+    value = sumInOrder<kOrder>(vectors, value);
+  }
   ZEP_INLINE void addPart(V x, int) { value += x; }
-  ZEP_INLINE Sum only(V x) const { return {x}; }
-  ZEP_INLINE friend Sum operator+(Sum a, Sum b) { return {a.value + b.value}; }
 };
+using FourDoubles = Sum<Vec<double, 4>>;
 
 }  // namespace zep::ZEP_VARIANT
