@@ -93,7 +93,7 @@ struct OverRegisters {
 
 // The products of a vector of results.
 template <class At, class Taps>
-struct Products {
+struct TapProducts {
   At at;
   const Taps& over;
 
@@ -137,16 +137,12 @@ InRegisterOrder acrossRegisters(Taps taps) {
 
 // ---- Rows and columns
 
-// Several vectors side by side, so that no sum waits for the one before it.
-template <class Order>
-constexpr int kSideBySide = 4 * kLanes<float>;
-template <>
-constexpr int kSideBySide<InRegisterOrder> = kLanes<float>;  // has many sums of its own
-
+// Several vectors side by side, so that no sum waits for the one before it, unless the order has many sums.
 template <class Taps, class Order>
 void addProducts(float* dst, std::ptrdiff_t n, const Taps& taps, Order order) {
-  mapRow<kSideBySide<Order>, 4>(dst, n, [=](auto at) {
-    return order(Products<decltype(at), Taps>{at, taps});
+  constexpr int kVectors = std::is_same_v<Order, InRegisterOrder> ? 1 : 4;
+  mapRow<kVectors * kLanes<float>, 4>(dst, n, [=](auto at) {
+    return order(TapProducts<decltype(at), Taps>{at, taps});
   });
 }
 
@@ -156,7 +152,8 @@ void addProductsOfRow(float* dst, std::ptrdiff_t n, const FewTaps<kTaps>& taps, 
   const float* const middles = taps.row(kTaps / 2);
   mapRowOfTaps<4>(dst, n, middles, [=](auto at) {
     const auto pixels = tapsAround<kTaps>(at, middles);
-    return order(Products<gaussian::InRegisters, OverRegisters<kTaps, decltype(pixels)>>{{}, {pixels, taps}});
+    return order(
+        TapProducts<gaussian::InRegisters, OverRegisters<kTaps, decltype(pixels)>>{{}, {pixels, taps}});
   });
 }
 template <class Order>
@@ -164,15 +161,15 @@ void addProductsOfRow(float* dst, std::ptrdiff_t n, const TapsOverRow& taps, Ord
   addProducts(dst, n, taps, order);
 }
 
-struct Range {
+struct Columns {
   std::ptrdiff_t first, end;
 };
 
 // Makes the results of a row. tapsOver(pixels) are the taps for results whose windows begin there; those in
 // the middle, which need no border, have an order of their own.
 template <class TapsOver, class Single, class Middle>
-void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Range middle, TapsOver tapsOver,
-               Single single, Middle inMiddle) {
+void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Columns middle,
+               TapsOver tapsOver, Single single, Middle inMiddle) {
   const auto [left, top, right, bottom] = src.reach;
   // Pixels with their border become results where they are, from the left to the right.
   const auto filterSide = [&](std::ptrdiff_t first, std::ptrdiff_t end) {
@@ -192,10 +189,11 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
   const std::ptrdiff_t width = src.size.width, left = src.reach.left, inside = width - count;
   // One order for all: at the sides whole vectors, which are cheaper than parts.
   const auto roundedUp = [](std::ptrdiff_t pixels) { return (pixels + 3) / 4 * 4; };
-  Range all{roundedUp(left), width - roundedUp(src.reach.right)};
-  if (all.end - all.first < 128) all = {0, 0};  // two sides take longer than a copy of a short row
+  Columns all{roundedUp(left), width - roundedUp(src.reach.right)};
+  // A short row is copied whole, with its border, and filtered in one piece: three pieces take longer.
+  if (all.end - all.first < 128) all = {0, 0};
   // From variant 3 on, most results are made eight at a time, in an order of their own.
-  const Range blocks = inside >= 8 ? Range{left, left + inside / 8 * 8} : Range{0, 0};
+  const Columns blocks = inside >= 8 ? Columns{left, left + inside / 8 * 8} : Columns{0, 0};
 
   const auto few = [=]<int kTaps>(std::integral_constant<int, kTaps>) {
     return [=](const float* pixels) { return FewTaps<kTaps>(TapsOverRow{pixels, taps.first, taps.count}); };
@@ -203,7 +201,7 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
   const auto many = [=](const float* pixels) { return TapsOverRow{pixels, taps.first, taps.count}; };
   const std::integral_constant<int, 3> three;
   const std::integral_constant<int, 5> five;
-  const Range middle = kVariant < 3 ? all : blocks;
+  const Columns middle = kVariant < 3 ? all : blocks;
   if (count == 3) return filterRow(src, y, row, all, few(three), InOrder<"Bac">(), InOrder<"Bac">());
   if (count == 5)
     return filterRow(src, y, row, middle, few(five), InOrder<kSides5[kVariant]>(),
@@ -215,10 +213,11 @@ void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Ra
     filterRow(src, y, row, middle, many, across, FromZero<kVariant == 5>());
 }
 
-// By itself: around it, a few taps wait in the registers that it needs.
+// By itself: around it, a few taps wait in the registers that it needs. Its arguments come in registers, too.
 template <class Order>
-[[gnu::noinline]] void addManyProducts(float* dst, std::ptrdiff_t n, TapsOverColumns taps, Order order) {
-  addProducts(dst, n, taps, order);
+[[gnu::noinline]] void addManyProducts(float* dst, std::ptrdiff_t n, const float* const* rows,
+                                       std::ptrdiff_t x, Taps taps, Order order) {
+  addProducts(dst, n, TapsOverColumns{rows, x, taps.first, taps.count}, order);
 }
 
 void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, Taps taps) {
@@ -230,7 +229,7 @@ void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, T
     else if (taps.count == 5)
       addProducts(dst + x, n, FewTaps<5>(all), orderOfFive);
     else
-      addManyProducts(dst + x, n, all, orderOfMany);
+      addManyProducts(dst + x, n, rows, x, taps, orderOfMany);
   };
   // From variant 3 on, all but the last few results are made sixteen at a time, in an order of their own.
   const std::ptrdiff_t inBlocks = kVariant >= 3 ? width / 16 * 16 : 0;
@@ -277,7 +276,6 @@ void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps
 }
 
 bool isOneOf(int x, auto... all) { return ((x == all) || ...); }
-bool isEmpty(ZepRoiSize size) { return size.width <= 0 || size.height <= 0; }
 int bytesOf(ZepDataType taps) { return taps == zepType16s ? 2 : 4; }
 
 }  // namespace
@@ -285,7 +283,7 @@ int bytesOf(ZepDataType taps) { return taps == zepType16s ? 2 : 4; }
 ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernelSize, ZepDataType dataType,
                                            ZepDataType kernelType, int numChannels, int32_t* pBufferSize) {
   if (!pBufferSize) return zepStsNullPtrErr;
-  if (isEmpty(roiSize) || isEmpty(kernelSize)) return zepStsSizeErr;
+  if (checkImages(roiSize) || checkImages(kernelSize)) return zepStsSizeErr;
   if (!isOneOf(dataType, zepType8u, zepType16u, zepType16s, zepType32f)) return zepStsDataTypeErr;
   if (!isOneOf(kernelType, zepType16s, zepType32f)) return zepStsDataTypeErr;
   if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
@@ -296,8 +294,7 @@ ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernel
 
 ZepStatus zepiFilterSeparableGetSpecSize(ZepRoiSize kernelSize, ZepDataType kernelType, int numChannels,
                                          int32_t* pSpecSize) {
-  if (!pSpecSize) return zepStsNullPtrErr;
-  if (isEmpty(kernelSize)) return zepStsSizeErr;
+  if (const ZepStatus error = checkImages(kernelSize, pSpecSize)) return error;
   if (!isOneOf(kernelType, zepType16s, zepType32f)) return zepStsDataTypeErr;
   if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
   const Bytes taps = Bytes(kernelSize.width) + kernelSize.height;
@@ -307,8 +304,7 @@ ZepStatus zepiFilterSeparableGetSpecSize(ZepRoiSize kernelSize, ZepDataType kern
 ZepStatus zepiFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
                                       ZepRoiSize kernelSize, ZepDataType dataType, int numChannels,
                                       ZepiFilterSeparableSpec* pSpec) {
-  if (!pRowKernel || !pSpec || !pColumnKernel) return zepStsNullPtrErr;
-  if (isEmpty(kernelSize)) return zepStsSizeErr;
+  if (const ZepStatus error = checkImages(kernelSize, pRowKernel, pSpec, pColumnKernel)) return error;
   if (!isOneOf(dataType, zepType8u, zepType16u, zepType32f)) return zepStsDataTypeErr;
   if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
   auto* const rowTaps = reinterpret_cast<float*>(pSpec + 1);

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <vector>
 
+#include "support/hash.h"
 #include "support/pictures.h"
 #include "support/scene.h"
 #include "support/wanted_variant.h"
@@ -10,7 +11,8 @@
 
 namespace {
 
-// A specification so many bytes behind a boundary of 64, and a buffer of exactly the size that is reported.
+// A specification so many bytes behind a boundary of 64, and a buffer of exactly the smallest size that is
+// reported for a kernel: that for taps of 16 bits.
 class Separable {
  public:
   Separable(const std::vector<float>& row, const std::vector<float>& column, int offset = 0)
@@ -22,7 +24,7 @@ class Separable {
   ZepStatus operator()(const float* src, int srcStep, float* dst, int dstStep, ZepRoiSize size,
                        ZepBorderType border, float value = 0) const {
     int32_t bytes;
-    EXPECT_EQ(zepiFilterSeparableGetBufferSize(size, kernel, zepType32f, zepType32f, 1, &bytes), zepStsNoErr);
+    EXPECT_EQ(zepiFilterSeparableGetBufferSize(size, kernel, zepType32f, zepType16s, 1, &bytes), zepStsNoErr);
     const Guarded<uint8_t> buffer(bytes, 1, Edge::right);
     return zepiFilterSeparable_32f_C1R(src, srcStep, dst, dstStep, size, border, value, spec, buffer.data);
   }
@@ -121,6 +123,50 @@ TEST(Separable, AddsInTheOrderOfItsVariant) {
                            taps(20, 1);
   EXPECT_EQ(Separable(taps, {1}).of(row)[9], sums.onBoundary);
   EXPECT_EQ(Separable(taps, {1}, 4).of(row)[9], sums.behindBoundary);
+}
+
+// For all of a few numbers of taps: one number for the bits of every result. The rows are short and long, and
+// have blocks and single pixels.
+std::uint32_t hashOfResults(const std::vector<int>& rowTaps, const std::vector<int>& columnTaps) {
+  Numbers numbers;
+  const auto fractions = [&](int count) {  // of which every sum rounds
+    std::vector<float> all(count);
+    for (float& x : all) x = float(numbers.below(1 << 24)) / float(1 << numbers.below(8));
+    return all;
+  };
+  std::uint32_t hash = 0;
+  for (const int row : rowTaps)
+    for (const int column : columnTaps)
+      for (const int width : {7, 45, 200}) {
+        const std::vector<float> image = fractions(4 * width);
+        std::vector<float> result(image.size());
+        Separable(fractions(row), fractions(column))(image.data(), 4 * width, result.data(), 4 * width,
+                                                     {width, 4}, zepMirror);
+        hash = hashOf(result, hash);
+      }
+  return hash;
+}
+
+// Programs compare results bit by bit, so no order of additions may change.
+TEST(Separable, KeepsTheLastBits) {
+  constexpr std::uint32_t expected[6][3] = {
+      {1375770729, 4036716215, 1338271224}, {1375770729, 4036716215, 1338271224},
+      {1187195273, 4036716215, 1338271224}, {2813026314, 4143712917, 1338271224},
+      {1028302245, 3865006060, 1165875990}, {1028302245, 1925453867, 3332869125}};
+  const auto& hashes = expected[zep::variant];
+  EXPECT_EQ(hashOfResults({3, 5}, {1}), hashes[0]);
+  EXPECT_EQ(hashOfResults({2, 9, 20, 60}, {1}), hashes[1]);
+  EXPECT_EQ(hashOfResults({1}, {3, 5, 4, 9}), hashes[2]);
+}
+
+// Rows that lie to the lines of the cache like those of dst, wherever it begins, need more room than there
+// is.
+TEST(Separable, KeepsToItsBufferUnderTallKernels) {
+  constexpr int kWidth = 11, kHeight = 50, kStep = kWidth * sizeof(float);
+  const Separable filter(std::vector<float>(40, 1), std::vector<float>(89, 1));
+  alignas(64) static float image[kWidth * kHeight], result[kWidth * kHeight + 16];
+  for (int offset = 0; offset < 16; ++offset)
+    EXPECT_EQ(filter(image, kStep, result + offset, kStep, {kWidth, kHeight}, zepReplicate), zepStsNoErr);
 }
 
 TEST(Separable, UsesACopiedSpecification) {
