@@ -8,19 +8,14 @@
 #include "variant.h"
 
 // What callers keep between calls. It begins at the first multiple of 64 in their memory and is followed by
-// the kernel, from the last weight to the first, and by copies of each weight.
+// the kernel, from the last weight to the first. A caller may have written his kernel there before.
 struct ZepiFilterBorderSpec {
-  int32_t kind;
   ZepRoiSize kernelSize;
-  int32_t unused1[11];
   ZepRoundMode roundMode;
-  int32_t bias, zero;
-  int32_t unused2[3];
-  float* kernel;
-  int32_t unused3[4];
-  float* copies;
-  int32_t unused4[3];
-  int32_t numChannels;
+  int32_t unused[29];
+
+  std::ptrdiff_t weights() const { return std::ptrdiff_t(kernelSize.width) * kernelSize.height; }
+  const float* kernel() const { return reinterpret_cast<const float*>(this + 1); }
 };
 static_assert(sizeof(ZepiFilterBorderSpec) == 128);
 
@@ -116,6 +111,7 @@ ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, 
     buffer += bytesOfSums(kernelSize, dstRoiSize.width, dataType, isInteger ? zepType16s : zepType32f,
                           numChannels) +
               63;
+    // Far more than is written: callers lay out their memory by the sizes.
     spec += roundUp((isInteger ? 2 : 4) * weights, 64) +
             roundUp(80 * roundUp(kernelSize.width, 2) * kernelSize.height, 64);
     if (kVariant < 3 && !isInteger && numChannels != 2) spec += roundUp(16 * weights, 64);
@@ -140,25 +136,14 @@ ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSiz
   if (mode < zepTowardZero || mode > zepToNearest) return zepStsRoundModeNotSupportedErr;
 
   ZepiFilterBorderSpec& spec = *aligned(pSpec);
-  const std::ptrdiff_t weights = std::ptrdiff_t(kernelSize.width) * kernelSize.height;
-  spec.kernel = reinterpret_cast<float*>(&spec + 1);
-  spec.copies = spec.kernel + std::ptrdiff_t(roundUp(weights, 16));
-  if (pSrcKernel == spec.kernel)  // made in its place by the caller
-    exchangeRows<Order::reversed>(spec.kernel, spec.kernel + weights - weights / 2, weights / 2);
-  else
-    reverseRow(pSrcKernel, spec.kernel, weights);
-
-  const bool isInteger = dataType != zepType32f;
-  const int copies = isInteger ? (numChannels == 2 ? 0 : 4) : kVariant >= 5 && numChannels == 1 ? 16 : 0;
-  const float scale = dataType == zepType16s ? 0x1p-16f : 1;
-  for (std::ptrdiff_t i = 0; i < weights * copies; ++i)
-    spec.copies[i] = spec.kernel[weights - 1 - i / copies] * scale;
-
-  spec.kind = dataType == zepType8u ? 3 : dataType == zepType16s ? 4 : dataType == zepType16u ? 5 : 6;
   spec.kernelSize = kernelSize;
   spec.roundMode = mode;
-  spec.bias = spec.zero = 0;
-  spec.numChannels = numChannels;
+  float* const kernel = reinterpret_cast<float*>(&spec + 1);
+  const std::ptrdiff_t weights = spec.weights();
+  if (pSrcKernel == kernel)
+    exchangeRows<Order::reversed>(kernel, kernel + weights - weights / 2, weights / 2);
+  else
+    reverseRow(pSrcKernel, kernel, weights);
   return mode == roundMode ? zepStsNoErr : zepStsAccurateModeNotSupported;
 }
 
@@ -170,7 +155,7 @@ static constexpr int kPadding = 32;
 // Columns beyond the last multiple of 8 are added after all others.
 static Weights<float> weightsOf(const ZepiFilterBorderSpec& spec) {
   const auto [width, height] = spec.kernelSize;
-  return {spec.kernel + std::ptrdiff_t(width) * height - 1, width, height, width < 8 ? width : width & -8, 0};
+  return {spec.kernel() + spec.weights() - 1, width, height, width < 8 ? width : width & -8, 0};
 }
 
 // Filters a piece whose windows are all in memory.
@@ -192,9 +177,8 @@ static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorder
 static bool roundsAsAsked(const ZepiFilterBorderSpec& spec, std::ptrdiff_t width) {
   if (kVariant >= 3) return width < 8;
   if (width <= 16 || spec.kernelSize.width <= 2) return true;
-  const std::ptrdiff_t weights = std::ptrdiff_t(spec.kernelSize.width) * spec.kernelSize.height;
   float sum = 0;
-  for (std::ptrdiff_t i = 0; i < weights; ++i) sum += __builtin_fabsf(spec.kernel[i]);
+  for (std::ptrdiff_t i = 0; i < spec.weights(); ++i) sum += __builtin_fabsf(spec.kernel()[i]);
   return !(sum <= 65535);
 }
 
@@ -254,15 +238,14 @@ template <class T>
 static ZepStatus filterBorder(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size,
                               ZepBorderType borderType, const T* borderValue,
                               const ZepiFilterBorderSpec* spec, uint8_t* buffer) {
-  const bool isConstant = Border(borderType & 15) == Border::constant;
-  const T* const needed = isConstant ? borderValue : src;
+  const T* const needed = Border(borderType & 15) == Border::constant ? borderValue : src;
   if (const ZepStatus error = checkImages(size, src, dst, spec, buffer, needed)) return error;
   if (srcStep <= 0 || dstStep < s64(sizeof(T)) * size.width) return zepStsStepErr;
   if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
 
   spec = aligned(spec);
   const BorderedImage<T> bordered({src, srcStep}, size, borderType, reachOf(spec->kernelSize),
-                                  isConstant ? *borderValue : T());
+                                  borderValueOf(borderType, borderValue));
   filterPieces(bordered, Image<T>{dst, dstStep}, usualCut(bordered), Workspace(buffer),
                [=](Piece<T, T> piece) {
                  if (piece.isCopied) __builtin_memset(piece.work.template take<char>(kPadding), 0, kPadding);

@@ -6,6 +6,7 @@
 
 #include "core/dispatch.h"
 #include "core/floating_point.h"
+#include "support/hash.h"
 #include "support/pictures.h"
 #include "support/scene.h"
 #include "zep.h"
@@ -108,6 +109,42 @@ TEST(General, RoundsNarrowImagesAsAsked) {
       for (int x = 1; x < c.width - 1; ++x)
         EXPECT_EQ(result.get(x, 2), c.expected[x % 4]) << c.width << ' ' << c.mode;
     }
+}
+
+// Up to variant 2, wide images obey it too under kernels of one or two columns or with large weights.
+TEST(General, RoundsAsAskedUnderSomeKernels) {
+  const struct {
+    std::vector<float> kernel;
+    bool isSpecial;
+  } cases[] = {{{0.5f, 0}, true}, {{0.5f, 0, 0}, false}, {{0.5f, 0, 0, 40000, -40000}, true}};
+  for (const auto& c : cases) {
+    Picture<uint16_t> source(40, 5), result(40, 5);
+    source.draw([](int, int) { return 3; });
+    const Filter<uint16_t> filter(c.kernel, {int(c.kernel.size()), 1}, source.size, zepTowardZero);
+    EXPECT_EQ(filter(source.data(), source.step, result, zepReplicate, 0), zepStsNoErr);
+    EXPECT_EQ(result.get(20, 2), c.isSpecial && zep::variant < 3 ? 1 : 2) << c.kernel.size();
+  }
+}
+
+// Programs compare results bit by bit, so no order of additions may change, nor whether sums begin with 0 or
+// with their first product, which shows in the sign of zeros.
+TEST(General, KeepsTheLastBitsOfFloats) {
+  constexpr uint32_t expected[] = {2197983423, 2197983423, 2197983423, 2197983423, 3640749459, 3269963374};
+  uint32_t hash = 0;
+  Numbers numbers;
+  for (const ZepRoiSize kernel : {ZepRoiSize{3, 3}, {2, 2}, {11, 2}, {20, 2}, {1, 5}})
+    for (const int width : {7, 40})
+      for (const float scale : {1.f, 0.f}) {
+        std::vector<float> weights(kernel.width * kernel.height), image(5 * width);
+        for (float& weight : weights) weight = float(-1 - numbers.below(1000)) / 7;
+        for (float& pixel : image) pixel = float(numbers.below(1 << 20)) / 3 * scale;
+        Picture<float> result(width, 5);
+        const Filter<float> filter(weights, kernel, result.size);
+        EXPECT_EQ(filter(image.data(), 4 * width, result, zepReplicate, 0), zepStsNoErr);
+        for (int i = 0; i < 5 * width; ++i)
+          hash = hashOf(std::vector{result.get(i % width, i / width)}, hash);
+      }
+  EXPECT_EQ(hash, expected[zep::variant]);
 }
 
 TEST(General, ReportsSizes) {
