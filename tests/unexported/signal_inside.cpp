@@ -12,7 +12,7 @@
 namespace zep::ZEP_VARIANT {
 namespace {
 
-TEST(SignalMembers, MirrorSpectraOfIntegers) {
+TEST(UnexportedSignals, MirrorSpectraOfIntegers) {
   for (int n = 1; n <= 40; ++n) {
     std::vector<s16> numbers, expected, result(2 * n);
     for (int i = 0; i < n; ++i)
@@ -44,7 +44,7 @@ void testSizes() {
   EXPECT_EQ(limited<kBelow>(row, T(0)), row);
 }
 
-TEST(SignalMembers, LimitSizes) {
+TEST(UnexportedSignals, LimitSizes) {
   testSizes<s16>();
   testSizes<s32>();
   testSizes<float>();
@@ -57,10 +57,10 @@ TEST(SignalMembers, LimitSizes) {
 
 // f of each number.
 template <class T, class F>
-void expectEach(std::vector<Complex<T>> numbers, std::vector<Complex<T>> expected, F f) {
+void expectEach(std::vector<ComplexNumber<T>> numbers, std::vector<ComplexNumber<T>> expected, F f) {
   const double error = std::is_integral_v<T> ? 0 : 1e-6;
   for (std::size_t i = 0; i < numbers.size(); ++i) {
-    const Complex<T> x = f(numbers[i]);
+    const ComplexNumber<T> x = f(numbers[i]);
     EXPECT_NEAR(x.re, expected[i].re, error) << i;
     EXPECT_NEAR(x.im, expected[i].im, error) << i;
   }
@@ -68,21 +68,21 @@ void expectEach(std::vector<Complex<T>> numbers, std::vector<Complex<T>> expecte
 
 template <class T>
 void testComplex() {
-  const auto atMost = [](Complex<T> x) { return limit<Beyond::above>(x, T(5)); };
-  const auto atLeast = [](Complex<T> x) { return limit<Beyond::below>(x, T(5)); };
-  const auto valueAbove = [](Complex<T> x) { return replace<Beyond::above>(x, T(5), {1, 2}); };
-  const auto valueBelow = [](Complex<T> x) { return replace<Beyond::below>(x, T(5), {1, 2}); };
+  const auto atMost = [](ComplexNumber<T> x) { return limit<Beyond::above>(x, T(5)); };
+  const auto atLeast = [](ComplexNumber<T> x) { return limit<Beyond::below>(x, T(5)); };
+  const auto valueAbove = [](ComplexNumber<T> x) { return replace<Beyond::above>(x, T(5), {1, 2}); };
+  const auto valueBelow = [](ComplexNumber<T> x) { return replace<Beyond::below>(x, T(5), {1, 2}); };
   expectEach<T>({{3, 4}, {6, 8}, {-6, 8}, {0, 7}}, {{3, 4}, {3, 4}, {-3, 4}, {0, 5}}, atMost);
   expectEach<T>({{0, 0}, {1, 0}, {0, -2}, {3, 4}}, {{5, 0}, {5, 0}, {0, -5}, {3, 4}}, atLeast);
   expectEach<T>({{3, 4}, {-5, 1}}, {{3, 4}, {1, 2}}, valueAbove);
   expectEach<T>({{3, 4}, {-5, 1}, {4, 0}}, {{3, 4}, {-5, 1}, {1, 2}}, valueBelow);
 }
 
-TEST(SignalMembers, LimitComplexNumbers) {
+TEST(UnexportedSignals, LimitComplexNumbers) {
   testComplex<s16>();
   testComplex<float>();
   testComplex<double>();
-  const Complex<s16> greatest{-32768, -32768};  // its square has 32 bits
+  const ComplexNumber<s16> greatest{-32768, -32768};  // its square has 32 bits
   expectEach<s16>({greatest, greatest}, {{1, 2}, {1, 2}}, [](auto x) {
     return replace<Beyond::above>(x, s16(32767), {1, 2});
   });
@@ -122,7 +122,7 @@ void expectSample(Sample found, Sample expected) {
   EXPECT_NEAR(found.deviation, expected.deviation, 1e-12);
 }
 
-TEST(SignalMembers, DescribeSamples) {
+TEST(UnexportedSignals, DescribeSamples) {
   atEveryPlace<float>([](const float* row, int n, const double* sums, Sample expected) {
     expectSample(describeFast({row, n}), expected);
     if (n % 2) return;
@@ -141,7 +141,7 @@ TEST(SignalMembers, DescribeSamples) {
   });
 }
 
-TEST(SignalMembers, ScaleIntegers) {
+TEST(UnexportedSignals, ScaleIntegers) {
   struct Case {
     double x;
     int scaleFactor;

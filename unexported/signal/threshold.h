@@ -19,7 +19,7 @@ ZEP_INLINE V limitSize(V x, typename V::Lane level) {
 }
 
 template <class T>
-struct Complex {
+struct ComplexNumber {
   T re, im;
 
   // The square of the size, exact for integers.
@@ -32,12 +32,12 @@ struct Complex {
 // A number whose size lies beyond the level becomes as large as the level and keeps its direction; integers
 // end on the side of the level where it is not beyond.
 template <Beyond kBeyond, class T>
-Complex<T> limit(Complex<T> x, T level) {
+ComplexNumber<T> limit(ComplexNumber<T> x, T level) {
   constexpr bool kAbove = kBeyond == Beyond::above;
-  const auto square = x.square(), limit = Complex<T>{level, 0}.square();
+  const auto square = x.square(), limit = ComplexNumber<T>{level, 0}.square();
   if (kAbove ? !(limit < square) : limit <= square) return x;
   if (square == 0) return {level, x.im};
-  const Complex<double> exact{double(x.re), double(x.im)};
+  const ComplexNumber<double> exact{double(x.re), double(x.im)};
   const double factor = __builtin_sqrt(double(level) * level / exact.square());
   const auto scaled = [=](double part) {
     if constexpr (!std::is_integral_v<T>) return T(part * factor);
@@ -50,8 +50,8 @@ Complex<T> limit(Complex<T> x, T level) {
 
 // The value where the size of x lies beyond the level.
 template <Beyond kBeyond, class T>
-Complex<T> replace(Complex<T> x, T level, Complex<T> value) {
-  const auto square = x.square(), limit = Complex<T>{level, 0}.square();
+ComplexNumber<T> replace(ComplexNumber<T> x, T level, ComplexNumber<T> value) {
+  const auto square = x.square(), limit = ComplexNumber<T>{level, 0}.square();
   return (kBeyond == Beyond::above ? !(square <= limit) : square < limit) ? value : x;
 }
 
