@@ -40,7 +40,6 @@ struct LineProducts {
     else
       return sum + (*this)(i);
   }
-  LineProducts from(std::ptrdiff_t i) const { return {pixels + i * step, weights - i, step}; }
   LineProducts<V, true> fused() const { return {pixels, weights, step}; }
 };
 

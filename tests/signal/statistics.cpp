@@ -1,4 +1,4 @@
-// Sums, means and deviations of signals. The order of additions is tested from within.
+// Sums, means and deviations of signals. The order in which sums are added is tested from within.
 #include <gtest/gtest.h>
 
 #include <cmath>
