@@ -111,7 +111,8 @@ TEST(General, RoundsNarrowImagesAsAsked) {
     }
 }
 
-// Up to variant 2, wide images obey it too under kernels of one or two columns or with large weights.
+// Up to variant 2, wide images obey the caller's rounding too, if the kernel has one or two columns or large
+// weights.
 TEST(General, RoundsAsAskedUnderSomeKernels) {
   const struct {
     std::vector<float> kernel;
