@@ -90,7 +90,7 @@ template <class T>
   dftSizes<T>(length, sizes, spec.method);
   const bool isEven = length % 2 == 0;
   const int n = isEven ? length / 2 : length;
-  const double scale = flag == 1 ? 1.0 / length : flag == 4 ? 1 / zepsScalarSqrt_64f(length) : 1;
+  const double scale = ScalesOfFlag<double>(flag, length).forward;
   spec.length = length, spec.points = spec.plan.points = n, spec.needsWork = sizes.work != 0;
   spec.scale = T(scale), spec.isScaled = flag == 1 || flag == 4;
   if (spec.method == Method::passes) {

@@ -213,7 +213,7 @@ template <class T>
     const auto in = [=](s64 k, bool) { return Points<T, W>::loadPairs(src + 2 * k); };
     const T* const points = passes.runAllButLast(in, src, dst, work);
     passes.last([=]<int R>(std::integral_constant<int, R>, auto factors, auto halfRoots) {
-      lastPassToSpectrum<T, W, R>(points, dst, n, factors, halfRoots, record->forwardScale);
+      lastPassToSpectrum<T, W, R>(points, dst, n, factors, halfRoots, record->scales.forward);
     });
   });
 }
@@ -234,7 +234,7 @@ template <class T>
       }
     });
     passes.last([=]<int R>(std::integral_constant<int, R>, auto factors, auto) {
-      lastPass<T, W, R>(points, n, factors, record->inverseScale,
+      lastPass<T, W, R>(points, n, factors, record->scales.inverse,
                         [=](s64 k, auto z) { P::storePairs(dst + 2 * k, swap(z)); });
     });
   });
@@ -245,7 +245,7 @@ template <class T>
 template <class T>
 void forward(const FftRecord<T>* record, const T* src, T* dst, void* work) {
   const int order = record->order;
-  const T scale = record->forwardScale;
+  const T scale = record->scales.forward;
   const auto isShort = withConstant<0, kMostShort>(order, [=](auto o) { forwardShort<o>(src, dst, scale); });
   if (isShort) return;
   const auto hasTwoPasses = withConstant<4, kMostTwoPasses<T>>(
@@ -256,7 +256,7 @@ void forward(const FftRecord<T>* record, const T* src, T* dst, void* work) {
 template <class T>
 void inverse(const FftRecord<T>* record, const T* src, T* dst, void* work) {
   const int order = record->order;
-  const T scale = record->inverseScale;
+  const T scale = record->scales.inverse;
   const auto isShort = withConstant<0, kMostShort>(order, [=](auto o) { inverseShort<o>(src, dst, scale); });
   if (isShort) return;
   const auto hasTwoPasses = withConstant<4, kMostTwoPasses<T>>(

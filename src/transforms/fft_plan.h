@@ -10,7 +10,8 @@
 
 namespace zep::ZEP_VARIANT {
 
-// ---- Radices. Up to 2^9 points of floats they decide the last bit of the result in variants 0 to 3.
+// ---- Radices. Every one adds up in an order of its own, so they decide the last bits of the results.
+// Callers know those of up to 2^9 points of floats in variants 0 to 3.
 
 struct Radices {
   int count = 0;
@@ -197,6 +198,17 @@ const T* constantTables(int m) {
   return kTables[m - 4];
 }
 
+// What a flag multiplies the results of n numbers by, on the way there and back
+template <class T>
+struct ScalesOfFlag {
+  T forward, inverse;
+  ScalesOfFlag(int flag, double n) {
+    const double both = flag == 4 ? 1 / __builtin_sqrt(n) : 1;
+    forward = T(flag == 1 ? 1 / n : both);
+    inverse = T(flag == 2 ? 1 / n : both);
+  }
+};
+
 // ---- The record of real transforms of 2^order samples, which have 2^(order - 1) points
 
 template <class T>
@@ -206,7 +218,7 @@ struct alignas(64) FftRecord {
   int kind, order, hint;
   int needsWork;  // whether the transforms need a buffer
   int madeFrom;   // as the tables have it
-  T forwardScale, inverseScale;
+  ScalesOfFlag<T> scales;
   // The tables follow, from order 11 on.
 
   const T* tables() const {
@@ -217,17 +229,14 @@ struct alignas(64) FftRecord {
 // Leaves `kind` to the caller.
 template <class T>
 void putRecord(FftRecord<T>* record, int order, int flag, int hint, int madeFrom = kNeverMade) {
-  const double n = double(s64{1} << order);
-  const T scale = T(flag == 4 ? 1 / __builtin_sqrt(n) : 1 / n);
+  const DefaultFloatingPoint environment;  // the record outlasts what the caller's thread has set now
   record->order = order, record->hint = hint, record->needsWork = order > kBufferless<T>;
-  record->forwardScale = flag == 1 || flag == 4 ? scale : 1;
-  record->inverseScale = flag == 2 || flag == 4 ? scale : 1;
+  record->scales = {flag, double(s64{1} << order)};
   record->madeFrom = kNeverMade;
   if (order <= 10) return;
   if (kVariant == 5 || order - 1 > kMostStored<T>)  // the last pass, which has n / 16 columns or more, too
     madeFrom = int(smallest(madeFrom, 512, s64{1} << (order - 4)));
   record->madeFrom = madeFrom;
-  const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
   putTables<T, kLanes<T>>(reinterpret_cast<T*>(record + 1), order - 1, madeFrom, [=](s64 t) {
     const Complex<double> z = rootOf(t, order);
     return Complex<T>{T(z.re), T(z.im)};

@@ -23,7 +23,7 @@ struct Fft {
     EXPECT_EQ(initComplexFft(&record, order, flag, 0, spec.data(), init.data()), zepStsNoErr);
     int size = -1;
     EXPECT_EQ(getComplexFftBufferSize(record, &size), zepStsNoErr);
-    EXPECT_TRUE(kTellsEarly<T> ? size <= sizes[2] : size == sizes[2]) << size;
+    EXPECT_TRUE(kComplexFft<T>.tellsEarly ? size <= sizes[2] : size == sizes[2]) << size;
   }
   template <bool kInverse>
   void run(const T* src, T* dst) {

@@ -18,7 +18,7 @@ ZepStatus addComplexTableSizes(s64 length, Sizes& s, Method& method) {
   method = length > 16 && isPowerOfTwo(length) ? Method::powerOfTwo : Method::passes;
   if (length <= 16) return zepStsNoErr;
   if (method == Method::powerOfTwo) {
-    if (orderOf(length) > kLastComplexOrder<T> || isRefused<T>(orderOf(length))) return zepStsFftOrderErr;
+    if (!kComplexFft<T>.makes(orderOf(length))) return zepStsFftOrderErr;
     s = s + complexRecordSizes<T>(orderOf(length));
     return zepStsNoErr;
   }
@@ -40,7 +40,7 @@ struct alignas(64) ComplexDft {
   int kind, length;
   Method method;
   bool needsWork;
-  ScalesOfPoints<T> scales;
+  ScalesOfFlag<T> scales;
   int passes = 0;
   u8 radices[20] = {};
   int convolution = 0;  // its length
@@ -175,7 +175,7 @@ void prepareComplex(ComplexDft<T>& spec, int length, int flag, void* scratch) {
   Sizes sizes;
   Method method;
   complexDftSizes<T>(length, sizes, method);
-  spec = {0, length, method, sizes.work != 0, ScalesOfPoints<T>(flag, length)};
+  spec = {0, length, method, sizes.work != 0, ScalesOfFlag<T>(flag, length)};
   if (method == Method::powerOfTwo) return putComplexRecord(spec.fft(), orderOf(length), flag, 0);
   if (method != Method::chirp) return putPasses(spec);
 

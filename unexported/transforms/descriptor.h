@@ -99,7 +99,7 @@ class Descriptor {
       putComplexRecord(many = up64(static_cast<FftRecord<T>*>(block)), orderOf(n), flag(), 0);
     } else {
       plan = static_cast<Plan*>(block);
-      *plan = {ScalesOfPoints<T>(flag(), n), sizes.work != 0};
+      *plan = {ScalesOfFlag<T>(flag(), n), sizes.work != 0};
       plan->makeTables(n, flag(), memory->scratch);
     }
     return kDone;

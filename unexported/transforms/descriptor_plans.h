@@ -14,7 +14,7 @@ template <class T>
 struct ComplexPlan {
   static constexpr Sizes kOwnSize{64, 0, 0};
 
-  ScalesOfPoints<T> scales;
+  ScalesOfFlag<T> scales;
   bool needsWork;
   FftRecord<T>* fft = nullptr;   // of a power of two
   ComplexDft<T>* dft = nullptr;  // of all others
@@ -23,7 +23,7 @@ struct ComplexPlan {
     Method method;
     if (!isPowerOfTwo(n)) return complexDftSizes<T>(n, sizes, method);
     const int order = orderOf(n);
-    if (order > kLastComplexOrder<T> || isRefused<T>(order)) return zepStsFftOrderErr;
+    if (!kComplexFft<T>.makes(order)) return zepStsFftOrderErr;
     sizes = complexRecordSizes<T>(order);
     return zepStsNoErr;
   }
@@ -66,7 +66,7 @@ struct RealPlan {
   static constexpr Sizes kOwnSize{128, 0, 0};
   static constexpr int kOnStack = 512;  // numbers of a spectrum; longer ones take a part of the work buffer
 
-  ScalesOfPoints<T> scales;  // the transforms have none
+  ScalesOfFlag<T> scales;  // the transforms have none
   bool needsWork;
   int length = 0;
   u8* spec = nullptr;

@@ -4,37 +4,19 @@
 #pragma once
 
 #include "transforms/fft_engine.h"
+#include "transforms/fft_specification.h"
 
 namespace zep::ZEP_VARIANT {
 
 using RealFft = FftRecord<double>;
-inline constexpr int kRealDoubles = 9;  // the kind of the record
 
 inline ZepStatus getRealFftSize(int order, int flag, int* pSpecSize, int* pInitSize, int* pWorkSize) {
-  if (order < 0 || order > 30) return zepStsFftOrderErr;
-  if (!pSpecSize || !pInitSize || !pWorkSize) return zepStsNullPtrErr;
-  Sizes sizes{-1, 0, 0};
-  const ZepStatus status = fftSizes<double>(order, flag, sizes);  // some errors tell sizes, too
-  if (sizes.spec >= 0)
-    *pSpecSize = int(sizes.spec), *pInitSize = int(sizes.init), *pWorkSize = int(sizes.work);
-  return status;
+  return getFftSize(order, pSpecSize, pInitSize, pWorkSize,
+                    [=](Sizes& sizes) { return fftSizes<double>(order, flag, sizes); });
 }
-
-// Whatever fails after `kind` is written leaves a record that no transform accepts.
 inline ZepStatus initRealFft(RealFft** ppSpec, int order, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
-  if (!ppSpec) return zepStsNullPtrErr;
-  if (order < 0 || order > (kVariant >= 4 ? 27 : 28)) return zepStsFftOrderErr;
-  if (!pMemSpec) return zepStsNullPtrErr;
-  auto* const record = reinterpret_cast<RealFft*>(up64(pMemSpec));
-  record->kind = kVariant >= 4 || isFftFlag(flag) ? kRealDoubles : 0;
-  record->order = RealFft::kUnfinished;
-  if (!isFftFlag(flag)) return zepStsFftFlagErr;
-  if (kVariant >= 4) *ppSpec = record;
-  if (kVariant == 5 && order > 26) return zepStsErr;
-  if (order > 10 && !pMemInit) return zepStsNullPtrErr;
-  putRecord(record, order, flag, hint);
-  *ppSpec = record;
-  return zepStsNoErr;
+  return initFft<double>(kRealFft<double>, ppSpec, order, flag, hint, pMemSpec, pMemInit,
+                         [](auto... what) { putRecord(what...); });
 }
 
 inline Complex<double> rootOfLength(s64 k, int order) {
@@ -58,11 +40,9 @@ void replaceOpposites(double* pairs, s64 count, F use) {
 // and, turned by a quarter, that of the odd ones.
 template <bool kInverse>
 ZepStatus realFft(const double* pSrc, double* pDst, const RealFft* pSpec, u8* pBuffer) {
-  if (!pSpec) return zepStsNullPtrErr;
-  if (pSpec->kind != kRealDoubles || pSpec->order == RealFft::kUnfinished) return zepStsContextMatchErr;
-  if (!pSrc || !pDst || (!pBuffer && pSpec->needsWork)) return zepStsNullPtrErr;
+  if (const ZepStatus error = checkFftCall(kRealFft<double>, pSpec, pSrc, pDst, pBuffer)) return error;
   const int order = pSpec->order;
-  const double scale = kInverse ? pSpec->inverseScale : pSpec->forwardScale;
+  const double scale = kInverse ? pSpec->scales.inverse : pSpec->scales.forward;
   if (order == 0) {
     *pDst = scale * *pSrc;
     return zepStsNoErr;
