@@ -158,18 +158,27 @@ template <class T, int W, int R>
   for (s64 k = 0; k < n; k += R * W) {
     const auto place = [k](int j) { return k + j % W * R + j / W * W; };
     V re[R], im[R];
-    C z[R];
 #pragma GCC unroll 16
     for (int j = 0; j < R; ++j) re[j] = load<W>(p.re + place(j)), im[j] = load<W>(p.im + place(j));
     across(re), across(im);
-    butterfly<R, V>([&](int j) { return C{re[j], im[j]}; }, [&](int j, C x) { z[j] = x; });
+    for (bool isBack = false;;
+         isBack = true) {  // a loop, as this much code would leave no room for other passes
+      butterfly<R, V>(
+          [&](int j) {
+            return C{re[j], im[j]};
+          },
+          [&](int j, C x) { re[j] = x.re, im[j] = x.im; });
+      if (isBack || !filter) break;
+#pragma GCC unroll 16
+      for (int j = 0; j < R; ++j, filter += 2 * W) {
+        const C z = C{re[j], im[j]} * blockAt<W>(filter, 0);
+        re[j] = z.im, im[j] = z.re;
+      }
+    }
     if (!filter) {
-      for (int j = 0; j < R; ++j, spectrum += 2 * W) store(spectrum, z[j].re), store(spectrum + W, z[j].im);
+      for (int j = 0; j < R; ++j, spectrum += 2 * W) store(spectrum, re[j]), store(spectrum + W, im[j]);
       continue;
     }
-#pragma GCC unroll 16
-    for (int j = 0; j < R; ++j, filter += 2 * W) z[j] = swap(z[j] * blockAt<W>(filter, 0));
-    butterfly<R, V>([&](int j) { return z[j]; }, [&](int j, C x) { re[j] = x.re, im[j] = x.im; });
     across(re), across(im);
 #pragma GCC unroll 16
     for (int j = 0; j < R; ++j) p.template put<W>(place(j), {re[j], im[j]});
