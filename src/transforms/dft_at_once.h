@@ -21,7 +21,7 @@ ZEP_INLINE void withRadixAtOnce(F f) {
 template <class T>
 int radixAtOnce(int length, s64 passes) {
   int best = 0;
-  s64 least = passes + 4 * length + 280;  // the way to the spectrum, and waiting for what is stored
+  s64 least = passes + 4 * length + 360;  // the way to the spectrum, and waiting for what is stored
   withRadixAtOnce([&](int radix) {
     const int rows = length / radix, registers = (lanesAtOnce(rows) + kLanes<T> - 1) / kLanes<T>;
     const s64 time = (length + 8 * radix + 2) * (2 + 3 * registers) * (kVariant < 3 ? 7 : 6) / 6;

@@ -34,9 +34,9 @@ ZEP_INLINE void withLanes(int lanes, const F& f) {  // a copy would wait for wha
 
 // Measured times of a butterfly in the first pass and in others, which only count against each other. Radices
 // with a time have code of their own; all others are odd and share it.
-constexpr short kFirstTimes[] = {0, 0,   0, 0,   66,  180, 0, 205, 144, 326, 301,
-                                 0, 284, 0, 473, 505, 400, 0, 687, 0,   610};
-constexpr short kLaterTimes[] = {0, 0, 23, 38, 54, 86, 0, 128, 164, 230};
+constexpr short kFirstTimes[] = {0, 0,   0, 0,   66,  180, 0, 205, 144, 360, 301,
+                                 0, 284, 0, 473, 430, 400, 0, 687, 0,   610};
+constexpr short kLaterTimes[] = {0, 0, 28, 38, 54, 86, 0, 140, 164, 230};
 using FirstRadices = std::integer_sequence<int, 4, 5, 7, 8, 9, 10, 12, 14, 15, 16, 18, 20>;
 using LaterRadices =
     std::conditional_t<kVariant == 5, std::integer_sequence<int, 2, 3, 4, 5, 7, 8, 9>,  // with 32 registers
@@ -47,7 +47,7 @@ constexpr bool isShared(int radix, const short (&times)[N]) {
   return radix >= N || !times[radix];
 }
 constexpr int firstTime(int radix) {
-  return isShared(radix, kFirstTimes) ? 3 * radix * radix + 30 * radix : kFirstTimes[radix];
+  return isShared(radix, kFirstTimes) ? 3 * radix * radix + 32 * radix : kFirstTimes[radix];
 }
 constexpr int laterTime(int radix) {
   return isShared(radix, kLaterTimes) ? 3 * radix * radix + 14 * radix : kLaterTimes[radix];
