@@ -40,8 +40,10 @@ void putPointsOfSpectrum(T* x, s64 n, H halfRoots) {
     const Complex<Vec<T, W>> a = P::loadPairs(low), b = P::backwards(P::loadPairs(high)),
                              w = halfRoots(k, 0, 1);
     P::storePairs(low, fromSpectrum(a, b, w));
-    const auto m = P::backwards(halfRoots(n / 2 - k - W, 0, 1), k ? halfRoots(n / 2 - k, 0, 1) : w);
-    P::storePairs(high, P::backwards(fromSpectrum(b, a, {m.im, -m.re})));
+    // The upper points take their roots from the same places as above, or the last bits would be others.
+    const Complex<Vec<T, W>> next = k ? halfRoots(n / 2 - k, 0, 1) : w,
+                             u = P::backwards(halfRoots(n / 2 - k - W, 0, 1), next);
+    P::storePairs(high, P::backwards(fromSpectrum(b, a, {u.im, -u.re})));
   }
   x[n] *= 2, x[n + 1] *= -2;
   x[2 * n] = last[0], x[2 * n + 1] = last[1];
