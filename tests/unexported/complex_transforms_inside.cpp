@@ -53,14 +53,15 @@ struct Dft {
     EXPECT_EQ(complexDft<kInverse>(src, dst, spec.data(), work.data()), zepStsNoErr);
   }
 
+  const std::array<int, 3> sizes;
+  Buffer spec, work;
+
  private:
   static std::array<int, 3> sizesOf(int length, int flag) {
     std::array<int, 3> sizes{};
     EXPECT_EQ(getComplexDftSize<T>(length, flag, &sizes[0], &sizes[1], &sizes[2]), zepStsNoErr);
     return sizes;
   }
-  const std::array<int, 3> sizes;
-  Buffer spec, work;
 };
 
 template <class T>
@@ -122,6 +123,112 @@ TEST(ComplexTransforms, OfAnyLength) {
     expectSpectrum<double>(n, flag, Dft<double>(n, flag));
   }
 }
+
+template <class T>
+void testEqualPoints(int n, auto transform) {
+  SCOPED_TRACE(testing::Message() << n << " points of " << sizeof(T) << " bytes");
+  std::vector<std::complex<T>> points(n, {T(0.3), T(-0.7)}), expected(n);
+  expected[0] = points[0] * T(n);
+  transform.template run<false>(reinterpret_cast<T*>(points.data()), reinterpret_cast<T*>(points.data()));
+  EXPECT_EQ(points, expected);
+}
+TEST(ComplexTransforms, MakeExactZerosOfEqualPoints) {
+  for (const int order : {0, 1, 2, 3, 4, 5, 6, 9, 11}) {
+    const int n = 1 << order;
+    testEqualPoints<float>(n, Fft<float>(order, kNeither));
+    testEqualPoints<double>(n, Fft<double>(order, kNeither));
+    testEqualPoints<float>(n, Dft<float>(n, kNeither)), testEqualPoints<double>(n, Dft<double>(n, kNeither));
+  }
+}
+
+// ---- Specifications
+
+using ThreeSizes = std::array<int, 3>;
+
+TEST(ComplexTransforms, TellTheirSizes) {
+  const auto ofOrder = [](auto number, int order) { return Fft<decltype(number)>(order, kForward).sizes; };
+  constexpr ThreeSizes kNoTables{208, 0, 0};
+  EXPECT_EQ(ofOrder(0.f, 6), kVariant < 3    ? (ThreeSizes{960, 0, 576})
+                             : kVariant == 3 ? kNoTables
+                                             : (ThreeSizes{3072, 0, 0}));
+  EXPECT_EQ(ofOrder(0.f, 11),
+            kVariant < 4 ? (ThreeSizes{18816, 2176, 16448}) : (ThreeSizes{20096, 2176, 16512}));
+  EXPECT_EQ(ofOrder(0., 6), kVariant < 3 ? (ThreeSizes{1472, 0, 1088}) : kNoTables);
+  EXPECT_EQ(Dft<float>(128, kForward).sizes, kVariant < 4    ? (ThreeSizes{2368, 0, 1152})
+                                             : kVariant == 4 ? (ThreeSizes{2432, 0, 1152})
+                                                             : (ThreeSizes{1152, 0, 0}));
+}
+
+// After each of them, the transforms accept the specification only if it was made.
+template <class T>
+void testFftStatuses(int lastOrder) {
+  constexpr ZepStatus kOrder = zepStsFftOrderErr, kFlag = zepStsFftFlagErr, kNull = zepStsNullPtrErr;
+  const ZepStatus orderOrFlag = kSingle<T> && kVariant >= 4 ? kOrder : kFlag;
+  const struct {
+    int order, flag;
+    ZepStatus ofSizes, ofInit;
+  } cases[] = {{-1, 1, kOrder, kOrder},
+               {31, 1, kOrder, kOrder},
+               {lastOrder + 1, 1, kOrder, kOrder},
+               {lastOrder + 1, 3, orderOrFlag, kOrder},
+               {lastOrder, 3, kFlag, kFlag},
+               {2, 0, kFlag, kFlag},
+               {11, 1, zepStsNoErr, kNull},  // without memory to make its tables in
+               {2, 1, zepStsNoErr, zepStsNoErr}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, order " << c.order << ", flag " << c.flag);
+    ThreeSizes sizes{7, 7, 7};
+    EXPECT_EQ(getComplexFftSize<T>(c.order, c.flag, &sizes[0], &sizes[1], &sizes[2]), c.ofSizes);
+    EXPECT_EQ(sizes == (ThreeSizes{7, 7, 7}), c.ofSizes != zepStsNoErr);
+    EXPECT_EQ(getComplexFftSize<T>(2, c.flag, &sizes[0], &sizes[1], nullptr), kNull);
+
+    alignas(64) u8 memory[sizeof(FftRecord<T>)] = {};
+    FftRecord<T>*const record = reinterpret_cast<FftRecord<T>*>(memory), *made = nullptr;
+    EXPECT_EQ(initComplexFft(&made, c.order, c.flag, 0, memory, nullptr), c.ofInit);
+    T x[8] = {1}, *const none = nullptr;
+    const ZepStatus ofRun = c.ofInit ? zepStsContextMatchErr : zepStsNoErr;
+    EXPECT_EQ(complexFft<false>(x, x, record, nullptr), ofRun);
+    EXPECT_EQ(complexFft<true>(x, none, record, nullptr), ofRun ? ofRun : kNull);
+    record->kind = kRealFft<T>.mark;
+    EXPECT_EQ(complexFft<false>(x, x, record, nullptr), zepStsContextMatchErr) << "a record of another kind";
+  }
+  FftRecord<T>* made = nullptr;
+  EXPECT_EQ(initComplexFft<T>(nullptr, -1, 1, 0, nullptr, nullptr), kNull);
+  EXPECT_EQ(initComplexFft<T>(&made, 2, 1, 0, nullptr, nullptr), kNull);
+}
+TEST(ComplexTransforms, RefusePowersOfTwo) {
+  testFftStatuses<float>(28), testFftStatuses<double>(27 - (kVariant == 5));
+  ThreeSizes sizes;
+  EXPECT_EQ(getComplexFftSize<float>(28, 1, &sizes[0], &sizes[1], &sizes[2]),
+            kVariant == 5 ? zepStsErr : zepStsNoErr);
+}
+
+template <class T>
+void testDftStatuses() {
+  constexpr ZepStatus kSize = zepStsSizeErr, kFlag = zepStsFftFlagErr, kNull = zepStsNullPtrErr;
+  const struct {
+    int length, flag;
+    ZepStatus ofSizes, ofInit;
+  } cases[] = {{0, 3, kSize, kSize},
+               {5, 3, kFlag, kFlag},
+               {1 << 29, 1, zepStsFftOrderErr, zepStsFftOrderErr},
+               {(1 << 27) + 1, 1, kSize, kSize},
+               {17, 1, zepStsNoErr, kNull},
+               {5, 1, zepStsNoErr, zepStsNoErr}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, length " << c.length << ", flag " << c.flag);
+    int sizes[3];
+    EXPECT_EQ(getComplexDftSize<T>(c.length, c.flag, &sizes[0], &sizes[1], &sizes[2]), c.ofSizes);
+    Buffer spec(2048), init(64);
+    const bool hasInit = c.ofInit != kNull;
+    EXPECT_EQ(initComplexDft<T>(c.length, c.flag, spec.data(), hasInit ? init.data() : nullptr), c.ofInit);
+    T x[10] = {1};
+    const ZepStatus ofRun = c.ofInit ? zepStsContextMatchErr : zepStsNoErr;
+    EXPECT_EQ(complexDft<false>(x, x, spec.data(), nullptr), ofRun);
+    EXPECT_EQ((complexDft<false, T>(x, nullptr, spec.data(), nullptr)), ofRun ? ofRun : kNull);
+  }
+}
+TEST(ComplexTransforms, RefuseLengths) { testDftStatuses<float>(), testDftStatuses<double>(); }
 
 // Four phases at a time, from pairs and to pairs or parts, in place as elsewhere
 template <bool kInverse, class T>

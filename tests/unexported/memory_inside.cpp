@@ -129,16 +129,17 @@ TEST(Copy, TakesSingleChannels) {
 
 template <class Point>
 void testReversedBits() {
-  const int sixteen[] = {0, 8, 4, 12, 2, 10, 6, 14, 1, 9, 5, 13, 3, 11, 7, 15};
-  for (int order = 0; order <= 4; ++order) {
-    Point points[16], copy[16];
-    for (int i = 0; i < 16; ++i) points[i] = copy[i] = Point(i);
-    reverseBits(points, copy, order);
-    reverseBits(points, points, order);
-    for (int i = 0; i < 1 << order; ++i) {
-      EXPECT_EQ(copy[i], Point(sixteen[i] >> (4 - order))) << "place " << i << " of " << (1 << order);
-      EXPECT_EQ(points[i], copy[i]) << "in place";
-    }
+  for (int order = 0; order <= 12; ++order) {
+    const int n = 1 << order;
+    std::vector<Point> points(n), copy(n), expected = {0};
+    for (int i = 0; i < n; ++i) points[i] = Point(i);
+    for (int bit = n / 2; bit; bit /= 2)  // the second half has what the first one has, and one bit more
+      for (int i = 0, half = int(expected.size()); i < half; ++i)
+        expected.push_back(expected[i] + Point(bit));
+    reverseBits(points.data(), copy.data(), order);
+    reverseBits(points.data(), points.data(), order);
+    EXPECT_EQ(copy, expected) << "order " << order;
+    EXPECT_EQ(points, expected) << "order " << order << " in place";
   }
 }
 
