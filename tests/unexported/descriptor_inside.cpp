@@ -120,6 +120,19 @@ TEST(Descriptor, TransformsAndBack) {
   }
 }
 
+template <class T>
+void expectSizes(s64 n, Sizes expected) {
+  const Sizes sizes = Committed<T, false>(n).sizes;
+  EXPECT_TRUE(sizes.spec == 128 + expected.spec && sizes.init == expected.init && sizes.work == expected.work)
+      << n << ": " << sizes.spec << ", " << sizes.init << ", " << sizes.work;
+}
+TEST(Descriptor, TellsSizesOfPowersOfTwo) {
+  if (kVariant < 4) return;  // whose transforms have no descriptors
+  expectSizes<float>(256, kVariant == 4 ? Sizes{2560, 0, 1088} : Sizes{1280, 0, 0});
+  expectSizes<float>(2048, {17792, 2176, 8256}), expectSizes<double>(2048, {34176, 4224, 16448});
+  expectSizes<double>(16, {256, 0, 0}), expectSizes<double>(256, {4608, 0, 2112});
+}
+
 TEST(Descriptor, Refuses) {
   using D = Descriptor<float, false>;
   Committed<float, false> real(1000);
@@ -158,6 +171,32 @@ TEST(Descriptor, SpecialLengthsTakeManyTransforms) {
       ASSERT_TRUE(std::abs(y[2 * k] - z.real()) < 1e-6 && std::abs(y[2 * k + 1] - z.imag()) < 1e-6);
       ASSERT_TRUE(y[2 * (2 * n + k)] == 1 && y[2 * (2 * n + k) + 1] == 0);
     }
+
+    std::vector<float> shares(y.size());
+    for (const int worker : {3, 1, 0, 2}) transform.d->runShare<false>(x.data(), shares.data(), worker, 4);
+    ASSERT_EQ(shares, y);
+
+    transform.d->transforms.all[0] = {3, {n, n}};
+    const s64 none[] = {0, 0};
+    transform.d->setSteps(kSource, none), transform.d->setSteps(kDestination, none);
+    transform.memory.next = more.data();
+    ASSERT_EQ(transform.d->commit(), kDone);
+    transform.run<true>(y.data(), y.data());
+    for (int i = 0; i < 3 * n; ++i)
+      ASSERT_TRUE(std::abs(y[2 * i] - (i % n == 2 - i / n ? n : 0)) < 1e-6 * n &&
+                  std::abs(y[2 * i + 1]) < 1e-6 * n)
+          << i << " of " << n;
+  }
+}
+
+TEST(Descriptor, SharesTransforms) {
+  const struct {
+    s64 worker, workers, all, first, count;
+  } cases[] = {{0, 1, 7, 0, 7}, {1, 3, 7, 3, 3}, {2, 3, 7, 6, 1},
+               {1, 3, 4, 2, 2}, {2, 3, 4, 4, 0}, {3, 5, 2, 2, 0}};
+  for (const auto& c : cases) {
+    const Share share = shareOf(c.worker, c.workers, c.all);
+    EXPECT_TRUE(share.first == c.first && share.count == c.count) << c.worker << " of " << c.workers;
   }
 }
 
@@ -195,6 +234,16 @@ TEST(Descriptor, KeepsItsConfiguration) {
   copy->getSteps(kDestination, copied);
   EXPECT_TRUE(std::equal(copied, copied + 3, steps) && copy->ownLengths.all != of);
   EXPECT_TRUE(copy->getWorkers() == 3 && copy->lengths.all[1].count == 5 && !copy->isCommitted());
+  EXPECT_EQ(D::defaultLimit(1), 32768);
+
+  Dimensions sources;
+  Memory none{};
+  EXPECT_FALSE(sources.copyFrom(d->ownLengths, none, kSource));
+  EXPECT_EQ(sources.count, 0);
+  ASSERT_TRUE(sources.copyFrom(d->ownLengths, memory, kSource));
+  EXPECT_TRUE(sources.all[1].count == 9 && sources.all[1].steps[kDestination] == 3);
+  EXPECT_TRUE(sources.copyFrom(d->ownTransforms, none)) << "there is room already";
+  EXPECT_TRUE(sources.count == 1 && sources.all[0].steps[kDestination] == of[0].steps[kDestination]);
 }
 
 }  // namespace

@@ -29,17 +29,33 @@ struct Dimensions {
   int count = 0;
   Dimension* all = nullptr;
 
+  // If there is no memory, all stays as it is.
   bool allocate(int wanted, Memory& memory) {
-    all = static_cast<Dimension*>(memory.take(wanted * s64(sizeof(Dimension))));
-    count = all ? wanted : 0;
-    return all;
+    auto* const block = static_cast<Dimension*>(memory.take(wanted * s64(sizeof(Dimension))));
+    if (block) all = block, count = wanted;
+    return block;
   }
-  bool copyFrom(const Dimensions& other, Memory& memory) {
-    if (!allocate(other.count, memory)) return false;
-    for (int i = 0; i < count; ++i) all[i] = other.all[i];
+  // The steps of one side of `other` become those of the destination.
+  bool copyFrom(const Dimensions& other, Memory& memory, Side destination = kDestination) {
+    if (other.count > count && !allocate(other.count, memory)) return false;
+    count = other.count;
+    for (int i = 0; i < count; ++i) {
+      const auto& [n, steps] = other.all[i];
+      all[i] = {n, {steps[kSource], steps[destination]}};
+    }
     return true;
   }
 };
+
+// Which of all transforms worker i of some does: each as many as the others, until none are left
+struct Share {
+  s64 first, count;
+};
+constexpr Share shareOf(s64 worker, s64 workers, s64 all) {
+  if (workers <= 1) return {0, all};
+  const s64 each = (all + workers - 1) / workers, first = smallest(worker * each, all);
+  return {first, smallest(each, all - first)};
+}
 
 // T is what the numbers consist of.
 template <class T, bool kComplex>
@@ -110,8 +126,24 @@ class Descriptor {
   // The packing counts for real numbers only.
   template <bool kInverse>
   Answer run(const T* src, T* dst, int packing, void* work) const {
-    if (many) return runMany<kInverse>(src, dst);
+    if (many) return runShare<kInverse>(src, dst, 0, 1);
     return plan ? plan->template run<kInverse>(src, dst, packing, work) : kFailed;
+  }
+
+  // What worker i of some does of many transforms, which begin `steps` apart. There is no work buffer.
+  template <bool kInverse>
+  Answer runShare(const T* src, T* dst, int worker, int workers) const {
+    if (!many) return kFailed;
+    alignas(64) T buffer[2 * kMostOfMany];
+    const auto& [all, steps] = transforms.all[0];
+    const bool isInPlace = !dst || dst == src;
+    src += 2 * offsets[kSource];
+    dst = isInPlace ? const_cast<T*>(src) : dst + 2 * offsets[kDestination];
+    const auto [first, count] = shareOf(worker, workers, all);
+    for (s64 i = first; i < first + count; ++i)
+      transformPoints<kInverse>(many, src + 2 * i * steps[kSource], dst + 2 * i * steps[kDestination], buffer,
+                                T(1));
+    return kDone;
   }
 
   // ---- Configuration. What changes the scales or steps ends the commitment.
@@ -161,6 +193,7 @@ class Descriptor {
   }
 
   // All transforms run on the thread of the caller, however many workers are asked for.
+  static constexpr int defaultLimit(int workers) { return workers == 1 ? 32768 : 1; }
   s64 getWorkers() const { return isCommitted() ? 1 : workers; }
   Answer setWorkers(s64 wanted) {
     if (wanted < 0) return kBadArgument;
@@ -198,18 +231,6 @@ class Descriptor {
     const auto& [n, steps] = lengths.all[0];
     return kHasMany && lengths.count == 1 && flag() == 8 && steps[kSource] == 1 && steps[kDestination] == 1 &&
            n >= 128 && n <= kMostOfMany && isPowerOfTwo(n);
-  }
-  template <bool kInverse>
-  Answer runMany(const T* src, T* dst) const {
-    alignas(64) T buffer[2 * kMostOfMany];
-    const auto& [count, steps] = transforms.all[0];
-    const bool isInPlace = !dst || dst == src;
-    src += 2 * offsets[kSource];
-    dst = isInPlace ? const_cast<T*>(src) : dst + 2 * offsets[kDestination];
-    for (s64 i = 0; i < count; ++i)
-      transformPoints<kInverse>(many, src + 2 * i * steps[kSource], dst + 2 * i * steps[kDestination], buffer,
-                                T(1));
-    return kDone;
   }
 
   Memory* memory = nullptr;  // lasts as long as the descriptor

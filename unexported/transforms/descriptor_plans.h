@@ -3,7 +3,7 @@
 #pragma once
 
 #include "unexported/transforms/complex_dft.h"
-#include "unexported/transforms/packed_spectra.h"
+#include "unexported/transforms/real_fft.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT::dft {
@@ -40,7 +40,7 @@ struct ComplexPlan {
     if (!work && needsWork) return kBadArgument;
     const T scale = kInverse ? scales.inverse : scales.forward;
     if (fft)
-      transformPoints<kInverse>(fft, src, dst, work, scale);
+      transformComplexPoints<kInverse>(fft, src, dst, work, scale);
     else
       transformComplex<kInverse>(*dft, src, dst, up64(static_cast<T*>(work)), scale);
     return kDone;
@@ -54,10 +54,10 @@ inline ZepStatus prepareReal(int n, float*, u8* spec, u8* scratch) {
 inline ZepStatus prepareReal(int n, double*, u8* spec, u8* scratch) {
   return ZEP_VARIANT::zepsDFTInit_R_64f(n, 8, 0, spec, scratch);
 }
-inline void transformReal(float* x, const u8* spec, u8* work) {
+inline void transformInPlace(float* x, const u8* spec, u8* work) {
   ZEP_VARIANT::zepsDFTFwd_RToCCS_32f(x, x, reinterpret_cast<const ZepsDFTSpec_R_32f*>(spec), work);
 }
-inline void transformReal(double* x, const u8* spec, u8* work) {
+inline void transformInPlace(double* x, const u8* spec, u8* work) {
   ZEP_VARIANT::zepsDFTFwd_RToCCS_64f(x, x, reinterpret_cast<const ZepsDFTSpec_R_64f*>(spec), work);
 }
 
@@ -66,38 +66,57 @@ struct RealPlan {
   static constexpr Sizes kOwnSize{128, 0, 0};
   static constexpr int kOnStack = 512;  // numbers of a spectrum; longer ones take a part of the work buffer
 
-  ScalesOfFlag<T> scales;  // the transforms have none
+  ScalesOfFlag<T> scales;  // the transforms of `spec` have none
   bool needsWork;
   int length = 0;
-  u8* spec = nullptr;
+  FftRecord<T>* fft = nullptr;  // of a power of two
+  u8* spec = nullptr;           // of all others
 
   static ZepStatus findSizes(s64 n, Sizes& sizes) {
-    constexpr int kLastOrder = (kSingle<T> ? 29 : 28) - 2 * (kVariant == 5);
+    if (isPowerOfTwo(n)) {
+      constexpr int kLastOrder = (kSingle<T> ? 29 : 28) - 2 * (kVariant == 5);
+      if (orderOf(n) > kLastOrder) return zepStsFftOrderErr;
+      sizes = realSizes<T>(orderOf(n));
+      return zepStsNoErr;
+    }
     Method method;
-    if (isPowerOfTwo(n) && orderOf(n) > kLastOrder) return zepStsFftOrderErr;
     if (const ZepStatus error = dftSizes<T>(n, sizes, method)) return error;
     if (n + 2 > kOnStack) sizes = sizes + Sizes{0, 0, (n + 2) * s64(sizeof(T))};
     return zepStsNoErr;
   }
 
-  void makeTables(int n, int, void* scratch) {
-    length = n, spec = up64(reinterpret_cast<u8*>(this + 1));
-    prepareReal(n, static_cast<T*>(nullptr), spec, static_cast<u8*>(scratch));
+  void makeTables(int n, int flag, void* scratch) {
+    length = n;
+    if (isPowerOfTwo(n))
+      putRecord(fft = up64(reinterpret_cast<FftRecord<T>*>(this + 1)), orderOf(n), flag, 0, kFewFactors);
+    else
+      prepareReal(n, static_cast<T*>(nullptr), spec = up64(reinterpret_cast<u8*>(this + 1)),
+                  static_cast<u8*>(scratch));
   }
 
   template <bool kInverse>
-  Answer run(const T* src, T* dst, int packing, void* work) const {
-    if (packing < int(Packing::ccs) || packing > int(Packing::dcNyq)) return kFailed;
+  Answer run(const T* src, T* dst, int code, void* work) const {
+    if (code < int(Packing::ccs) || code > int(Packing::dcNyq)) return kFailed;
     if (!work && needsWork) return kBadArgument;
-    alignas(64) T stack[kOnStack];
-    T *spectrum = stack, *buffer = up64(static_cast<T*>(work));
-    if (length + 2 > kOnStack) spectrum = buffer, buffer = up64(buffer + length + 2);
-    const auto transformInPlace = [&](T* x) { transformReal(x, spec, reinterpret_cast<u8*>(buffer)); };
-    if constexpr (kInverse)
-      fromPacked(src, dst, length, Packing(packing), scales.inverse, spectrum, transformInPlace);
+    const auto packing = Packing(code);
+    if (fft)
+      transformPacked<kInverse>(fft, src, dst, packing, work);
     else
-      toPacked(src, dst, length, Packing(packing), scales.forward, spectrum, transformInPlace);
+      runAnyLength<kInverse>(src, dst, packing, static_cast<T*>(work));
     return kDone;
+  }
+
+ private:
+  template <bool kInverse>
+  void runAnyLength(const T* src, T* dst, Packing packing, T* work) const {
+    alignas(64) T stack[kOnStack];
+    T *spectrum = stack, *buffer = up64(work);
+    if (length + 2 > kOnStack) spectrum = buffer, buffer = up64(buffer + length + 2);
+    const auto transform = [&](T* x) { transformInPlace(x, spec, reinterpret_cast<u8*>(buffer)); };
+    if constexpr (kInverse)
+      fromPacked(src, dst, length, packing, scales.inverse, spectrum, transform);
+    else
+      toPacked(src, dst, length, packing, scales.forward, spectrum, transform);
   }
 };
 
