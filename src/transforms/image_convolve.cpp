@@ -71,16 +71,9 @@ struct ConvolutionPlan {
 static constexpr Bytes kTooMany = Bytes{1} << 32;
 
 static Bytes transformBytes(int orderX, int orderY, int channels) {
-  Sizes x{}, y{};
-  if (fftSizes<float>(orderX, 2, x) || (orderY != orderX && fftSizes<float>(orderY, 2, y))) return kTooMany;
-  const Sizes c = complexFftSizes<float>(orderY);
-  const s64 init = up64(x.init) + up64(y.init) + up64(c.init);
-  const s64 workY = orderY == orderX ? x.work : y.work, nx = s64{1} << orderX, ny = s64{1} << orderY;
-  s64 work = 16 * nx + x.work;
-  if (work < 64 * ny + c.work) work = 64 * ny + c.work;
-  if (work < 16 * ny + workY) work = 16 * ny + workY;
-  return up64(x.spec) + up64(y.spec) + up64(c.spec) + 192 + (init ? init + 64 : 0) + up64(work) + 64 +
-         roundUp(Bytes(8 * channels) * nx * ny, 64) + 64;
+  Sizes s;
+  if (planeSizes(orderX, orderY, 2, s)) return kTooMany;
+  return s.spec + s.init + s.work + roundUp(Bytes(8 * channels) << (orderX + orderY), 64) + 64;
 }
 
 static Bytes filterBytes(const ConvolutionPlan& plan, ZepDataType type) {
@@ -158,12 +151,11 @@ static ZepStatus checkAlgorithm(ZepAlgType algType) {
 static ZepStatus checkShape(ZepAlgType algType) {
   return (algType >> 16 & 255) > 1 ? zepStsAlgTypeErr : zepStsNoErr;
 }
-static bool isEmpty(ZepRoiSize size) { return size.width <= 0 || size.height <= 0; }
 
 ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDataType dataType,
                                 int numChannels, ZepAlgType algType, int* pBufferSize) {
-  if (!pBufferSize) return zepStsNullPtrErr;
-  if (isEmpty(src1Size) || isEmpty(src2Size)) return zepStsSizeErr;
+  if (const ZepStatus error = checkImages(src1Size, pBufferSize)) return error;
+  if (const ZepStatus error = checkImages(src2Size)) return error;
   if (const ZepStatus error = checkAlgorithm(algType)) return error;
   if (numChannels != 1 && numChannels != 3 && numChannels != 4) return zepStsNumChannelsErr;
   *pBufferSize = 0;
@@ -177,8 +169,8 @@ ZepStatus zepiConvGetBufferSize(ZepRoiSize src1Size, ZepRoiSize src2Size, ZepDat
 ZepStatus zepiConv_32f_C1R(const float* pSrc1, int src1Step, ZepRoiSize src1Size, const float* pSrc2,
                            int src2Step, ZepRoiSize src2Size, float* pDst, int dstStep, ZepAlgType algType,
                            u8* pBuffer) {
-  if (!pSrc1 || !pSrc2 || !pDst) return zepStsNullPtrErr;
-  if (isEmpty(src1Size) || isEmpty(src2Size)) return zepStsSizeErr;
+  if (const ZepStatus error = checkImages(src1Size, pSrc1, pSrc2, pDst)) return error;
+  if (const ZepStatus error = checkImages(src2Size)) return error;
   if (src1Step < 1 || src2Step < 1 || dstStep < 1) return zepStsStepErr;
   if (!pBuffer) return zepStsNullPtrErr;
   if (const ZepStatus error = checkAlgorithm(algType)) return error;

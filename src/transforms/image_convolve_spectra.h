@@ -7,45 +7,81 @@
 
 namespace zep::ZEP_VARIANT {
 
+// What callers are told of transforms of planes: a contract of its own, more than is needed here
+inline ZepStatus planeSizes(int orderX, int orderY, int flag, Sizes& sizes) {
+  Sizes x{}, y{};
+  if (const ZepStatus error = fftSizes<float>(orderX, flag, x)) return error;
+  if (orderY != orderX)
+    if (const ZepStatus error = fftSizes<float>(orderY, flag, y)) return error;
+  const Sizes c = complexFftSizes<float>(orderY);
+  const s64 nx = s64{1} << orderX, ny = s64{1} << orderY, workY = orderY == orderX ? x.work : y.work;
+  const s64 init = up64(x.init) + up64(y.init) + up64(c.init);
+  s64 work = 0;
+  for (const s64 bytes : {16 * nx + x.work, 64 * ny + c.work, 16 * ny + workY})
+    if (work < bytes) work = bytes;
+  sizes = {up64(x.spec) + up64(y.spec) + up64(c.spec) + 192, init ? init + 64 : 0, up64(work) + 64};
+  return zepStsNoErr;
+}
+
+// The record of transforms of 2^order floats, in as little memory as it gets by with
+inline FftRecord<float>* takeRecord(Workspace& buffer, int order, int flag) {
+  const s64 table = order > 10 ? tableLength<float>(order - 1, kFewFactors) : 0;
+  auto* const record = reinterpret_cast<FftRecord<float>*>(
+      buffer.take<float>(s64(sizeof(FftRecord<float>) / sizeof(float)) + table, 64));
+  putRecord(record, order, flag, 0, kFewFactors);
+  return record;
+}
+
+using Pair = u64;  // a complex number that is moved
+
+inline Image<Pair> pairs(float* first, s64 width) {
+  return {reinterpret_cast<Pair*>(first), width * s64(sizeof(Pair))};
+}
+
+inline constexpr s64 kColumnsAtOnce = 4;
+
+// Moves the columns of src, some at a time, to the rows of `room`, where f(c, column) changes them. `count`
+// of their pairs, from `first` on, go to the same columns of dst.
+template <class F>
+void replaceColumns(Image<const Pair> src, Size size, Image<Pair> room, Image<Pair> dst, s64 first, s64 count,
+                    F f) {
+  for (s64 c = 0; c < size.width; c += kColumnsAtOnce) {
+    const s64 n = smallest(kColumnsAtOnce, size.width - c);
+    transposeImage({n, size.height}, src.from(c, 0), room);
+    for (s64 i = 0; i < n; ++i) f(c + i, reinterpret_cast<float*>(room.row(i)));
+    transposeImage({count, n}, Image<const Pair>(room).from(first, 0), dst.from(c, 0));
+  }
+}
+
 // Convolves, in circles, planes of 2^orderX x 2^orderY floats with one kernel.
 class PlaneConvolution {
  public:
   PlaneConvolution(int orderX, int orderY, Workspace buffer)
-      : rows(s64{1} << orderY), columns((s64{1} << orderX) / 2 + 1) {
+      : rows(s64{1} << orderY),
+        columns((s64{1} << orderX) / 2 + 1),
+        alongRows(takeRecord(buffer, orderX, 2)),
+        alongColumns(takeRecord(buffer, orderY + 1, 8)) {
     const auto take = [&buffer](s64 floats) { return buffer.take<float>(floats, 64); };
-    const auto takeRecord = [&](int order, int flag) {
-      const s64 table = order > 10 ? tableLength<float>(order - 1, kFewFactors) : 0;
-      auto* const record =
-          reinterpret_cast<FftRecord<float>*>(take(sizeof(FftRecord<float>) / sizeof(float) + table));
-      putRecord(record, order, flag, 0, kFewFactors);
-      return record;
-    };
-    alongRows = takeRecord(orderX, 2), alongColumns = takeRecord(orderY + 1, 8);
     kernel = take(2 * columns * rows), plane = take(2 * columns * rows);
-    block = take(2 * kBlock * rows), work = take(2 * (rows > columns ? rows : columns));
+    block = take(2 * kColumnsAtOnce * rows), work = take(2 * (rows > columns ? rows : columns));
   }
 
   void setKernel(Image<const float> image, Size size) {
     transformRows(image, size);
-    takeColumns(0, columns, size.height, kernel);
-    for (s64 c = 0; c < columns; ++c) transformColumn<false>(kernel + 2 * c * rows);
+    transposeImage({columns, size.height}, Image<const Pair>(pairs(plane, columns)), pairs(kernel, rows));
+    for (s64 c = 0; c < columns; ++c) transformColumn(kernel + 2 * c * rows, size.height);
   }
 
   // The part of the result that begins at (x, y) goes to dst.
   void convolve(Image<const float> image, Size size, s64 x, s64 y, Image<float> dst, Size part) {
     transformRows(image, size);
-    for (s64 c = 0; c < columns; c += kBlock) {
-      const s64 n = smallest(kBlock, columns - c);
-      takeColumns(c, n, size.height, block);
-      for (s64 i = 0; i < n; ++i) {
-        float* const column = block + 2 * i * rows;
-        transformColumn<false>(column);
-        multiplySpectra(kernel + 2 * (c + i) * rows, column, rows);
-        transformColumn<true>(column);
-      }
-      transposeImage({part.height, n}, Image<const Pair>(pairs(block, rows)).from(y, 0),
-                     pairs(plane, columns).from(c, y));
-    }
+    const Image<Pair> spectra = pairs(plane, columns);
+    replaceColumns(spectra, {columns, size.height}, pairs(block, rows), spectra.from(0, y), y, part.height,
+                   [&](s64 c, float* column) {
+                     transformColumn(column, size.height);
+                     multiplySpectra(kernel + 2 * c * rows, column, rows);
+                     transformPoints<true>(alongColumns, column, column, work, 1 / float(rows));
+                   });
     for (s64 r = y; r < y + part.height; ++r) {
       inverse(alongRows, row(r), row(r), work);
       __builtin_memcpy(dst.row(r - y), row(r) + x, part.width * sizeof(float));
@@ -53,14 +89,7 @@ class PlaneConvolution {
   }
 
  private:
-  static constexpr int kBlock = 4;
-
-  using Pair = u64;  // a complex number that is moved
-
   float* row(s64 r) const { return plane + 2 * r * columns; }
-  static Image<Pair> pairs(float* first, s64 width) {
-    return {reinterpret_cast<Pair*>(first), width * s64(sizeof(Pair))};
-  }
 
   void transformRows(Image<const float> image, Size size) {
     const s64 width = 2 * (columns - 1);
@@ -70,19 +99,14 @@ class PlaneConvolution {
       forward(alongRows, row(r), row(r), work);
     }
   }
-  // Columns c to c + n - 1, one after the other; rows from `height` on are zero.
-  void takeColumns(s64 c, s64 n, s64 height, float* to) const {
-    transposeImage({n, height}, Image<const Pair>(pairs(plane, columns)).from(c, 0), pairs(to, rows));
-    for (s64 i = 0; i < n; ++i)
-      __builtin_memset(to + 2 * (i * rows + height), 0, 2 * (rows - height) * sizeof(float));
-  }
-  template <bool kInverse>
-  void transformColumn(float* column) const {
-    transformPoints<kInverse>(alongColumns, column, column, work, kInverse ? 1 / float(rows) : 1);
+  // From point `height` on, it becomes zero first.
+  void transformColumn(float* column, s64 height) const {
+    __builtin_memset(column + 2 * height, 0, 2 * (rows - height) * sizeof(float));
+    transformPoints<false>(alongColumns, column, column, work, 1.f);
   }
 
   const s64 rows, columns;  // of the spectra: X(0) to X(width / 2) of each row
-  const FftRecord<float>*alongRows, *alongColumns;
+  const FftRecord<float>*const alongRows, *const alongColumns;
   float *kernel, *plane, *block, *work;
 };
 

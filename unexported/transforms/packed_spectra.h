@@ -18,6 +18,13 @@ constexpr s64 placeOf(s64 k, s64 n, Packing packing) {
   return k && isPacked ? 2 * k - 1 : 2 * k;
 }
 
+// Calls f(i) for the numbers of a Packing::nyqLast that are X(0) and X(n / 2).
+template <class F>
+void forRealsOf(s64 n, F f) {
+  f(s64{0});
+  if (n % 2 == 0) f(n - 1);
+}
+
 // forward(x) makes the spectrum of n samples, as pairs, in their place. `room` is that place: n + 2 numbers.
 template <class T, class F>
 void toPacked(const T* src, T* dst, s64 n, Packing packing, T scale, T* room, F forward) {
