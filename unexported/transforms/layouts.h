@@ -81,12 +81,18 @@ struct Blocks {
 
 // ---- From one layout to another
 
-template <template <class> class From, template <class> class To, class S, class T>
-void copyPoints(From<S> from, To<T> to, s64 n) {
+// Calls f(i, V()) for n points: a V, from point i on, is a vector of them or, at the end, the number of one.
+template <class T, class F>
+ZEP_INLINE void forPoints(s64 n, F f) {
   constexpr int W = kNarrow<T>;
   s64 i = 0;
-  for (; i + W <= n; i += W) to.put(i, from.template at<Vec<T, W>>(i));
-  for (; i < n; ++i) to.put(i, from.template at<T>(i));
+  for (; i + W <= n; i += W) f(i, Vec<T, W>());
+  for (; i < n; ++i) f(i, T());
+}
+
+template <template <class> class From, template <class> class To, class S, class T>
+void copyPoints(From<S> from, To<T> to, s64 n) {
+  forPoints<T>(n, [=]<class V>(s64 i, V) { to.put(i, from.template at<V>(i)); });
 }
 
 // Rows that begin `fromStride` and `toStride` points after one another
