@@ -2,7 +2,8 @@
 //
 // The sums under the mask go from row to row: the row that leaves the mask is subtracted, the one that enters
 // is added. In floats that rounds, and errors run down the image; callers rely on the last bits, so the order
-// of every addition is fixed.
+// of every addition is fixed. Pixels that mark missing data, by a number too large to be squared or by none
+// at all, would never leave the sums: where there are any, each row is summed by itself.
 #include "core/floating_point.h"
 #include "filters/filter.h"
 #include "primitives/convert.h"
@@ -114,6 +115,21 @@ struct WindowSums {
       to.set(x, slide(to[x - 1], [x](const T* row) { return number(row + x - 1); }));
   }
 
+  // Any row by itself: first the sums of its columns, which stand where the others will be.
+  void sumRow(std::ptrdiff_t y, SumRow<A> to) const {
+    mapSumRow<T>(to, width + mask.width - 1, [=, this](auto at) {
+      MaskSums<Vec<A, at.kCount>> sums{0, 0};
+      for (std::ptrdiff_t i = 0; i < mask.height; ++i) sums.add(convert<A>(at(windows.row(y + i))));
+      return sums;
+    });
+    mapSumRow<A>(to, width, [=, this](auto at) {
+      MaskSums<Vec<A, at.kCount>> sums{0, 0};
+      for (std::ptrdiff_t i = 0; i < mask.width; ++i)
+        sums = sums + MaskSums{at(to.pixels + i), at(to.squares + i)};
+      return sums;
+    });
+  }
+
   // From row y to the next one.
   void moveDown(std::ptrdiff_t y, SumRow<A> from, SumRow<A> to) const {
     const T *const leaving = windows.row(y), *const entering = windows.row(y + mask.height);
@@ -208,6 +224,7 @@ struct Wiener {
   Image<const T> windows;
   Size size, mask;
   void* buffer;
+  bool hasMarks;  // pixels that mark missing data
 
   float perPixel() const { return 1 / float(mask.width * mask.height); }
 
@@ -239,10 +256,14 @@ struct Wiener {
     A* const cells = Workspace(buffer).take<A>(4 * pitch, 16);
     const WindowSums<T, A> sums{windows, mask, size.width};
     const SumRow<A> rows[] = {{cells, cells + 2 * pitch}, {cells + pitch, cells + 3 * pitch}};
-    sums.sumFirstRow(rows[0]);
+    const bool isSlid = !std::is_same_v<T, float> || !hasMarks;
+    if (isSlid) sums.sumFirstRow(rows[0]);
     for (std::ptrdiff_t y = 0; y < size.height; ++y) {
       const SumRow<A> row = rows[y % 2];
-      if (y < size.height - 1) sums.moveDown(y, row, rows[(y + 1) % 2]);
+      if (!isSlid)
+        sums.sumRow(y, row);
+      else if (y < size.height - 1)
+        sums.moveDown(y, row, rows[(y + 1) % 2]);
       use(y, row);
     }
   }
@@ -252,15 +273,38 @@ struct Wiener {
 template <class T>
 static constexpr double kSquaredRange = sizeof(T) == 1 ? 255.0 * 255.0 : 65535.0 * 65535.0;
 
+struct Range {
+  float squared;
+  bool hasMarks;
+};
+
+// That between two floats, as usable() gives them: those that are no number don't count.
+template <class Usable>
+static Range rangeOf(Image<const float> image, Size size, Usable usable) {
+  constexpr int N = kVariant < 5 ? 16 : 32;
+  const float any = WindowSums<float, float>::number(image.first);  // for what is beyond a row
+  Vec<float, N> least = kGreatest, greatest = -kGreatest, sum = 0;
+  for (std::ptrdiff_t y = 0; y < size.height; ++y)
+    scanRow<N>(size.width, [&](auto at) {
+      const auto pixels = usable(at(image.row(y), any));
+      least = min(pixels, least);  // as it was where a pixel is no number
+      greatest = max(pixels, greatest);
+      sum += pixels;
+    });
+  float low = kGreatest, high = -kGreatest;
+  eachLane(least, [&](float x) { return low = x < low ? x : low; });
+  eachLane(greatest, [&](float x) { return high = x > high ? x : high; });
+  return {square(high - low), !all((square(least) + square(greatest) + sum) * 0 == 0)};
+}
+
 template <class T>
-static float squaredRange(Image<const T> image, Size size) {
+static Range rangeOf(Image<const T> image, Size size) {
   if constexpr (std::is_integral_v<T>) {
-    return float(kSquaredRange<T>);
+    return {float(kSquaredRange<T>), false};
   } else {
-    float least, greatest;
-    ZEP_VARIANT::zepiMinMax_32f_C1R(image.first, int(image.step), {int(size.width), int(size.height)}, &least,
-                                    &greatest);
-    return (greatest - least) * (greatest - least);
+    const Range range = rangeOf(image, size, [](auto pixels) { return pixels; });
+    if (!range.hasMarks) return range;
+    return {rangeOf(image, size, [](auto pixels) { return pixels + square(pixels) * 0; }).squared, true};
   }
 }
 
@@ -285,14 +329,15 @@ static ZepStatus filterWiener(const T* src, int srcStep, T* dst, int dstStep, Ze
   const Image<const T> image{src, srcStep};
   const Image<T> results{dst, dstStep};
   const Image<const T> windows = image.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height);
-  const Wiener<T> wiener{windows, size, mask, buffer};
-  const float range = squaredRange(windows, Size{size.width + mask.width - 1, size.height + mask.height - 1});
-  float variance = float(mask.height) * range * float(mask.width) * *noise;
+  const Range range = rangeOf(windows, Size{size.width + mask.width - 1, size.height + mask.height - 1});
+  const Wiener<T> wiener{windows, size, mask, buffer, range.hasMarks};
+  // Infinite noise would leave no number at all.
+  const auto limited = [](float x) { return x < kGreatest ? x : kGreatest; };
+  float variance = limited(float(mask.height) * range.squared * float(mask.width) * *noise);
   if (*noise < kNoNoise) {
-    variance = wiener.estimateNoise();
-    *noise = partOfRange<T>(variance, 1 / float(s64(mask.width) * mask.height), range);
+    variance = limited(wiener.estimateNoise());
+    *noise = partOfRange<T>(variance, 1 / float(s64(mask.width) * mask.height), range.squared);
   }
-  if (variance > kGreatest) variance = kGreatest;  // infinite noise would leave no number at all
   if (variance < kNoNoise) {
     copyImage<T>(size, image, results);
     return zepStsNoErr;

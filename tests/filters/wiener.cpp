@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "core/floating_point.h"
+#include "support/compare.h"
+#include "support/hash.h"
 #include "support/pictures.h"
 #include "support/scene.h"
 #include "zep.h"
@@ -105,6 +107,66 @@ TEST(Wiener, SmoothsWhatVariesNoMoreThanNoise) {
         expectWiener<float>(size, mask, noise, numbers);
         if (HasFatalFailure()) return;
       }
+}
+
+std::vector<float> pixelsOf(const Picture<float>& picture) {  // row by row
+  std::vector<float> pixels;
+  for (int i = 0; i < picture.size.width * picture.size.height; ++i)
+    pixels.push_back(picture.get(i % picture.size.width, i / picture.size.width));
+  return pixels;
+}
+
+// Where all is noise, a result is the mean under the mask, to the last bit on every processor. Others depend
+// on an estimate of the processor's, but in rows of less than eight pixels.
+TEST(Wiener, AddsInOneOrder) {
+  uint32_t hash = 0;
+  const struct {
+    int width;
+    float noise;
+  } cases[] = {{3, 0.9f}, {45, 0.9f}, {3, 0.001f}, {7, 0.001f}};
+  for (const auto& c : cases)
+    for (const int side : {2, 3, 5, 7}) {
+      Surrounded<float> source{{c.width, 3}, {side, 4}, {0, 0}};
+      source.draw([](int x, int y) { return float((7919 * x + 3571 * y) % 10007) / 97; });
+      Picture<float> result(c.width, 3);
+      float noise = c.noise;
+      ASSERT_EQ(source.run(result, noise), zepStsNoErr);
+      hash = hashOf(pixelsOf(result), hash);
+    }
+  EXPECT_EQ(hash, 0xFC6A0ECEu);
+}
+
+// Pixels that mark missing data are no numbers, or cannot be squared. All others are filtered as without
+// them.
+TEST(Wiener, LosesOnlyWhatIsUnderOneMaskWithAMarkedPixel) {
+  constexpr int kWidth = 40, kHeight = 20, kX = 20, kY = 9;
+  for (const ZepRoiSize mask : {ZepRoiSize{3, 3}, {5, 5}, {6, 2}})
+    for (const float given : {0.f, 0.01f})
+      for (const float marker : {NAN, INFINITY, -3.4e38f, 1e20f}) {
+        Surrounded<float> source{{kWidth, kHeight}, mask, {0, 0}};
+        source.draw([](int x, int y) { return float(100 + x * y % 17); });
+        Picture<float> result(kWidth, kHeight), expected(kWidth, kHeight);
+        float noise = given, usual = given;
+        ASSERT_EQ(source.run(expected, usual), zepStsNoErr);
+        source.pixels[0][0] = source.pixels[kY][kX] = marker;
+        ASSERT_EQ(source.run(result, noise), zepStsNoErr);
+        EXPECT_NEAR(noise, usual, usual / 20);
+        result.set(0, 0, expected.get(0, 0));
+        for (int y = kY - mask.height + 1; y <= kY; ++y)
+          for (int x = kX - mask.width + 1; x <= kX; ++x) result.set(x, y, expected.get(x, y));
+        EXPECT_TRUE(areNear(pixelsOf(result), pixelsOf(expected), 0.5)) << marker << ", mask " << mask.width;
+      }
+}
+
+TEST(Wiener, TakesNoiseBeyondAllNumbers) {
+  Surrounded<float> source{{20, 9}, {3, 3}, {1, 1}};
+  source.draw([](int x, int) { return x % 2 ? 1e19f : -1e19f; });
+  Picture<float> result(20, 9);
+  for (float noise : {0.f, 0.5f}) {
+    EXPECT_EQ(source.run(result, noise), zepStsNoErr);
+    EXPECT_LT(noise, 1);
+    for (const float pixel : pixelsOf(result)) EXPECT_TRUE(std::isfinite(pixel));
+  }
 }
 
 // Nothing varies: there is no noise to be found, and nothing to be divided by it.
