@@ -98,11 +98,4 @@ inline constexpr auto kAlongY = [](auto... taps) {
     return difference<kDerivative, kOrder>(taps...);
 };
 
-// f of the K taps that tap(0) .. tap(K - 1) give.
-template <int K, class F, class Tap>
-ZEP_INLINE auto ofTaps(F f, Tap tap) {
-  return [&]<std::ptrdiff_t... i>(std::integer_sequence<std::ptrdiff_t, i...>) { return f(tap(i)...); }
-  (std::make_integer_sequence<std::ptrdiff_t, K>());
-}
-
 }  // namespace zep::ZEP_VARIANT

@@ -23,13 +23,6 @@ inline constexpr int kSideBySide = kLanes<L> * sizeof(S) < 16 ? 16 / sizeof(S) :
 template <class S>
 inline constexpr int kSideBySide<double, S> = kLanes<s64>;  // medians compare doubles as integers
 
-// f(item(0), ..., item(K - 1))
-template <int K, class F, class Item>
-ZEP_INLINE auto ofAll(F f, Item item) {
-  return [&]<int... i>(std::integer_sequence<int, i...>) ZEP_INLINE_LAMBDA { return f(item(i)...); }
-  (std::make_integer_sequence<int, K>());
-}
-
 // The rows of all windows, one column of vectors after the other.
 template <int K, class L, class S, class OfRow>
 class Neighbours {
@@ -49,24 +42,32 @@ class Neighbours {
       above[i] = outerRow(y - 1 - i);
       below[i] = outerRow(y + height + i);
     }
-    const auto walkFrom = [=](auto at, auto read) {
+    // Holds copies, as the compiler would read the members again after every store.
+    const auto walkFrom = [=, ofRow = ofRow](auto at, auto taps) {
       const std::ptrdiff_t x = at.i;
       const auto row = [=, rows = image.from(x, 0)](std::ptrdiff_t i) mutable {
-        if (i < 0) return read(above[-1 - i].from(x));
-        rows.first = rows.row(1);
-        const S* p = rows.first;
-        repeat<kReach>([&](auto k) { p = i == 0 || i < height + k ? p : below[k].from(x); });
-        return read(p);
+        const S* p;
+        if (i < 0) {
+          p = above[-1 - i].from(x);
+        } else {
+          p = rows.first = rows.row(1);
+          repeat<kReach>([&](auto k) { p = i < height + k ? p : below[k].from(x); });
+        }
+        __builtin_prefetch(p + 128 / sizeof(S));  // a band has more rows than a processor follows by itself
+        const auto pixels = taps(p);
+        return ofTaps<K>(ofRow, [&](int k) { return inRegister(convert<L>(pixels(k))); });
       };
       at.i = 0;
       walk(at, height, row, dst.from(x, 0));
     };
 
     const std::ptrdiff_t last = src.size.width - N;
-    if (last >= (N < K - 2 ? K - 1 : kReach)) {  // no column needs a border at both sides
+    if (last >=
+        (N < K - 2 ? K - 1 : kReach)) {  // no vector needs a border at both sides, the inner ones none
       walkFrom(Whole<N>{0}, atEnds<true, false>(Whole<N>{0}));
       for (std::ptrdiff_t x = N; x < last; x += N)
-        walkFrom(Whole<N>{kReach == 1 ? x : smallest(x, last - kReach)}, inside<N>());  // all in the row
+        walkFrom(Whole<N>{kReach == 1 ? x : smallest(x, last - kReach)},
+                 [](const S* p) { return tapsAround<K>(Whole<N>{0}, p); });
       walkFrom(Whole<N>{last}, atEnds<false, true>(Whole<N>{last}));
     } else if (last >= 0) {
       for (std::ptrdiff_t x = 0; x <= last; ++x) walkFrom(Whole<N>{x}, atEnds<true, true>(Whole<N>{x}));
@@ -81,6 +82,11 @@ class Neighbours {
  private:
   static constexpr int kReach = K / 2;
 
+  template <bool kBegins, bool kEnds, class At>
+  auto atEnds(At at) const {
+    return TapsAtEnds<K, kBegins, kEnds, At, S>(src, at);
+  }
+
   // A row above or below the others. In one of a constant border, the same few pixels serve at every place.
   struct OuterRow {
     const S* first;
@@ -92,23 +98,6 @@ class Neighbours {
     const std::ptrdiff_t place = src.rows(y);
     if (place == kNoPixel) return {constantRow + kReach, 0};
     return {src.image.row(place), 1};
-  }
-
-  // What the formula makes of the pixels at p and their neighbours.
-  template <int N>
-  auto inside() const {
-    return [ofRow = ofRow](const S* p) {
-      __builtin_prefetch(p + 128 / sizeof(S));  // a band has more rows than a processor follows by itself
-      return ofAll<K>(ofRow, [=](int i) { return inRegister(convert<L>(load<N>(p + (i - kReach)))); });
-    };
-  }
-
-  // The same where a row begins with the vector, ends with it, or both.
-  template <bool kBegins, bool kEnds, class At>
-  auto atEnds(At at) const {
-    return [taps = TapsAtEnds<K, kBegins, kEnds, At, S>(src, at), ofRow = ofRow](const S* p) {
-      return ofAll<K>(ofRow, [pixels = taps(p)](int i) { return convert<L>(pixels(i)); });
-    };
   }
 
   const BorderedImage<S>& src;
@@ -129,13 +118,13 @@ struct ForTwo {
 
 template <int K, class Row, class F>
 ZEP_INLINE auto twoResults(const Row* rows, F ofRows) {
-  const auto resultOf = [=](const Row* rows)
-                            ZEP_INLINE_LAMBDA { return ofAll<K>(ofRows, [=](int i) { return rows[i]; }); };
-  return TwoResults{resultOf(rows), resultOf(rows + 1)};
+  const auto upper = ofTaps<K>(ofRows, [=](int i) { return rows[i]; });
+  const auto lower = ofTaps<K>(ofRows, [=](int i) { return rows[i + 1]; });
+  return TwoResults{upper, lower};
 }
 template <int K, class Row, class F>
 ZEP_INLINE auto twoResults(const Row* rows, ForTwo<F> ofRows) {
-  return ofAll<K + 1>(ofRows.formula, [=](int i) { return rows[i]; });
+  return ofTaps<K + 1>(ofRows.formula, [=](int i) { return rows[i]; });
 }
 
 // dst may be the source if there is a buffer for twelve rows of results: they wait there until no window

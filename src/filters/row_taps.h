@@ -7,6 +7,13 @@
 
 namespace zep::ZEP_VARIANT {
 
+// f(tap(0), ..., tap(K - 1))
+template <int K, class F, class Tap>
+ZEP_INLINE auto ofTaps(F f, Tap tap) {
+  return [&]<int... k>(std::integer_sequence<int, k...>) { return f(tap(k)...); }
+  (std::make_integer_sequence<int, K>());
+}
+
 // The neighbours of several results: taps(k) is a vector of those that stand under tap k.
 template <int K, class V>
 struct RowTaps {
@@ -21,31 +28,29 @@ struct WholeLine : Whole<N> {};
 // Of the results that `at` stands for, the neighbours p[-K / 2] .. p[K / 2].
 template <int K, class At, class T>
 ZEP_INLINE auto tapsAround(At at, const T* p) {
-  return [=]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-    return RowTaps<K, decltype(at(p))>{at(p + (k - K / 2))...};
-  }
-  (std::make_integer_sequence<int, K>());
+  RowTaps<K, decltype(at(p))> taps;
+  repeat<K>([&](auto k) ZEP_INLINE_LAMBDA { taps.pixels[k] = at(p + (k - K / 2)); });
+  return taps;
 }
 // A vector as long as a line would be loaded from two of them at every other place.
 template <int K, int N, class T>
 ZEP_INLINE auto tapsAround(WholeLine<N> at, const T* p) {
   const auto before = at(p - N), here = at(p), after = at(p + N);
-  const auto shifted = [=]<int kShift>(std::integral_constant<int, kShift>) __attribute__((always_inline)) {
+  RowTaps<K, Vec<T, N>> taps;
+  repeat<K>([&](auto k) ZEP_INLINE_LAMBDA {
+    constexpr int kShift = k - K / 2;
     if constexpr (kShift < 0)
-      return lanesFrom<N + kShift>(before, here);
+      taps.pixels[k] = lanesFrom<N + kShift>(before, here);
     else if constexpr (kShift > 0)
-      return lanesFrom<kShift>(here, after);
+      taps.pixels[k] = lanesFrom<kShift>(here, after);
     else
-      return here;
-  };
-  return [=]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-    return RowTaps<K, Vec<T, N>>{shifted(std::integral_constant<int, k - K / 2>())...};
-  }
-  (std::make_integer_sequence<int, K>());
+      taps.pixels[k] = here;
+  });
+  return taps;
 }
 
-// The taps of a vector with which a row begins, ends, or both: pixels of the border join the others in
-// registers. It can be called for every row, with the address of the vector's first pixel.
+// The same for a vector with which a row begins, ends, or both: the pixels of the border join the others in
+// registers. taps(p) serves every row; p is the address of the vector's first pixel.
 template <int K, bool kBegins, bool kEnds, class At, class T>
 class TapsAtEnds {
  public:
@@ -53,10 +58,10 @@ class TapsAtEnds {
     for (int i = 0; i < kReach; ++i) {
       before[i] = beside(src, at.i - 1 - i);
       after[i] = beside(src, smallest(at.i + N, src.size.width) + i);
-      areAlike &= (!kBegins || before[i].offset == before[0].offset) &&
-                  (!kEnds || after[i].offset == after[0].offset);
+      areAlike &=
+          (!kBegins || before[i].place == before[0].place) && (!kEnds || after[i].place == after[0].place);
     }
-    at.i = 0;  // the address is that of the vector
+    at.i = 0;
   }
 
   ZEP_INLINE RowTaps<K, Vec<T, At::kCount>> operator()(const T* p) const {
@@ -90,19 +95,18 @@ class TapsAtEnds {
 
   // A pixel beside the vector: one of its row, or the same for every row.
   struct Beside {
-    std::uintptr_t offset, isInRow;  // all bits or none
+    std::ptrdiff_t place;
+    const T* value;
 
     T operator()(const T* p) const {
-      const auto row = reinterpret_cast<std::uintptr_t>(p) & isInRow;
       T pixel;  // which may not be aligned
-      __builtin_memcpy(&pixel, reinterpret_cast<const T*>(row + offset), sizeof(T));
+      __builtin_memcpy(&pixel, place == kNoPixel ? value : p + place, sizeof(T));
       return pixel;
     }
   };
   Beside beside(const BorderedImage<T>& src, std::ptrdiff_t column) const {
     const std::ptrdiff_t place = src.columns(column);
-    if (place == kNoPixel) return {reinterpret_cast<std::uintptr_t>(&src.value), 0};
-    return {(place - at.i) * sizeof(T), UINTPTR_MAX};
+    return {place == kNoPixel ? kNoPixel : place - at.i, &src.value};
   }
 
   At at;

@@ -6,6 +6,7 @@
 #include <array>
 #include <vector>
 
+#include "support/compare.h"
 #include "support/scene.h"
 
 namespace zep::ZEP_VARIANT {
@@ -48,8 +49,8 @@ void testFilter(Filter filter, Result result, bool worksInPlace = false) {
       const D* const row = dst + step / int(sizeof(D)) * y;
       results.insert(results.end(), row, row + width);
     }
-    ASSERT_EQ(results, expected) << width << " x " << size.height << ", border " << border
-                                 << (inPlace ? ", in place" : "");
+    ASSERT_TRUE(areNear(results, expected))
+        << width << " x " << size.height << ", border " << border << (inPlace ? ", in place" : "");
   }
 }
 

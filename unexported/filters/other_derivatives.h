@@ -6,6 +6,7 @@
 #include "filters/derivative_sums.h"
 #include "filters/derivatives.h"
 #include "filters/filter.h"
+#include "filters/row_taps.h"
 
 namespace zep::ZEP_VARIANT {
 
