@@ -1,20 +1,18 @@
-#include <vector>
-
+// Sobel filters of 3 x 3 and of 5 x 5 pixels.
 #include "bench.h"
 
-// Enough for every picture that is measured.
-static uint8_t* buffer() {
-  static std::vector<uint8_t> memory(1 << 20);
-  return memory.data();
-}
+static uint8_t buffer[1 << 20];  // enough for every picture that is measured
 
-FILTER(zepiFilterSobelVertBorder_8u16s_C1R, (In<uint8_t> src, Out<int16_t> dst), src.data, src.step, dst.data,
-       dst.step, dst.size, zepMask3x3, zepReplicate, 0, buffer());
-FILTER(zepiFilterSobelHorizBorder_32f_C1R, (In<float> src, Out<float> dst), src.data, src.step, dst.data,
-       dst.step, dst.size, zepMask3x3, zepReplicate, 0, buffer());
-FILTER(zepiFilterSobel_8u16s_C1R, (In<uint8_t> src, Out<int16_t> dst), src.data, src.step, dst.data, dst.step,
-       dst.size, zepMask3x3, zepNormL1, zepReplicate, 0, buffer());
-FILTER(zepiFilterSobel_16u32f_C1R, (In<uint16_t> src, Out<float> dst), src.data, src.step, dst.data, dst.step,
-       dst.size, zepMask3x3, zepNormL2, zepReplicate, 0, buffer());
-FILTER(zepiFilterSobel_32f_C1R, (In<float> src, Out<float> dst), src.data, src.step, dst.data, dst.step,
-       dst.size, zepMask3x3, zepNormL2, zepReplicate, 0, buffer());
+#define SOBEL(name, S, D, ...)                                                             \
+  template <ZepMaskSize kMask>                                                             \
+  static void run_##name(In<S> src, Out<D> dst) {                                          \
+    name(src.data, src.step, dst.data, dst.step, dst.size, kMask, __VA_ARGS__, 0, buffer); \
+  }                                                                                        \
+  static const bool measures_##name =                                                      \
+      registerFilter(#name, run_##name<zepMask3x3>) && registerFilter(#name " 5x5", run_##name<zepMask5x5>)
+
+SOBEL(zepiFilterSobelVertBorder_8u16s_C1R, uint8_t, int16_t, zepReplicate);
+SOBEL(zepiFilterSobelHorizBorder_32f_C1R, float, float, zepReplicate);
+SOBEL(zepiFilterSobel_8u16s_C1R, uint8_t, int16_t, zepNormL1, zepReplicate);
+SOBEL(zepiFilterSobel_16u32f_C1R, uint16_t, float, zepNormL2, zepReplicate);
+SOBEL(zepiFilterSobel_32f_C1R, float, float, zepNormL2, zepReplicate);
