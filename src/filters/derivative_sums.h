@@ -1,7 +1,8 @@
 // The sums that derivative filters are made of: a difference along one axis, and a smoothing across it.
 //
 // Sums of floats depend on the order in which they are added up. Callers compare results to the bit, so each
-// variant keeps its orders; integers give the same in any. With taps a m b and a b m d e:
+// variant keeps its orders; integers give the same in any. They are formulas, not texts as in
+// simd/ordered_sums.h, because the weights belong to them. With taps a m b and a b m d e:
 //
 //   order     1 2 1                  1 4 6 4 1                        1 2 0 -2 -1
 //   classic   (a + b) + 2m (1)       ((a + e) + 4(b + d)) + 6m        ((a - e) + (b - d)) + (b - d)
@@ -12,15 +13,20 @@
 //   pairs     (m + b) + (m + a)
 //   lead                                                              (2(b - d) + a) - e
 //   trail                                                             (2(b - d) - e) + a
+//   apart     (2m + b) + a                                            (a - e) + 2(b - d)
 //
 //   (1) across a difference along x: (2m + a) + b     (2) for right minus left as lead
+//
+// From variant 4 on, a product is rounded together with what it is added to, and large sums stay finite where
+// the product alone would not. In `apart` it is rounded by itself.
 #pragma once
 
 #include "simd/rows.h"
 
 namespace zep::ZEP_VARIANT {
 
-enum class TapOrder { classic, usual, small, last, split, pairs, lead, trail };
+// In which the taps are added up: the table above.
+enum class TapOrder { classic, usual, small, last, split, pairs, lead, trail, apart };
 
 // x: along the rows. The taps of the Sobel filters are those above, Scharr filters smooth with 3 10 3.
 enum class Derivative {
@@ -50,7 +56,8 @@ ZEP_INLINE V smoothed(V a, V m, V b) {
   if constexpr (kOrder == TapOrder::last) return ((a + b) + m) + m;
   if constexpr (kOrder == TapOrder::split) return multiplyAdd(m, 2, b) + a;
   if constexpr (kOrder == TapOrder::pairs) return (m + b) + (m + a);
-  return multiplyAdd(m, 2, a + b);  // fused, so that large sums stay finite
+  if constexpr (kOrder == TapOrder::apart) return (2 * m + b) + a;
+  return multiplyAdd(m, 2, a + b);
 }
 
 template <Derivative, TapOrder kOrder, class V>
@@ -78,6 +85,7 @@ ZEP_INLINE V difference(V a, V b, V m, V d, V e) {
     if constexpr (kOrder == TapOrder::lead) return multiplyAdd(inner, 2, a) - e;
     if constexpr (kOrder == TapOrder::trail || kOrder == TapOrder::split)
       return multiplyAdd(inner, 2, -e) + a;
+    if constexpr (kOrder == TapOrder::apart) return (a - e) + 2 * inner;
     return multiplyAdd(inner, 2, a - e);
   }
 }

@@ -86,8 +86,8 @@ class FloatGradients {
   // Along y, which comes first, and along x.
   static constexpr TapOrder kSmoothY = kVariant < 2 ? classic : kVariant == 2 || K == 5 ? usual : pairs;
   static constexpr TapOrder kSmoothX = kVariant < 2 ? small : kSmoothY;
-  static constexpr TapOrder kChangeY = kVariant < 2 ? trail : usual;
-  static constexpr TapOrder kChangeX = kVariant < 2 ? lead : usual;
+  static constexpr TapOrder kChangeY = kVariant < 2 ? trail : apart;
+  static constexpr TapOrder kChangeX = kVariant < 2 ? lead : apart;
 
   struct Rows {
     const float* row[K];
@@ -132,7 +132,7 @@ class FloatGradients {
     if (split > 0) {
       makeResults<kSmoothX>(0, left ? N : 0, to);
       makeResults<kSmoothX>(left + split, width, to);
-      makeResults<TapOrder::split>(left, left + split, to);
+      makeResults<apart>(left, left + split, to);
     } else {
       makeResults<kSmoothX>(0, width, to);
     }
@@ -141,7 +141,7 @@ class FloatGradients {
       for (const std::ptrdiff_t start : {std::ptrdiff_t(0), left, right}) {
         if (start == width) continue;
         for (std::ptrdiff_t x = start - kReach; x < start - kReach + kColumns; ++x)
-          addColumn<K == 3 ? TapOrder::split : kSmoothY, lead>(rows, x);
+          addColumn<K == 3 ? apart : kSmoothY, lead>(rows, x);
         makeResults<kSmoothX>(start, smallest(start + kColumns, width), to);
       }
     }

@@ -113,12 +113,17 @@ TEST(Sobel, AddsFloatsInTheOrderOfTheVariant) {
   const Case cases[] = {
       {33, 45, 0x01, false, {0x43B2931F, 0x4B2252FA, 0x6DF726A0, 0x71E5B5AC}},
       {33, 45, 0x06, false, {0x329A5AE4, 0xF21CD4A5, 0xC4FEAF7F, 0x8A2124F7}},
+      {33, 45, 0x41, false, {0x5D58111B, 0x503D5A14, 0xD0B45104, 0x7B4518E4}},
+      {33, 45, 0xC1, false, {0xF499DE9C, 0x3BF34F07, 0xE018ED1C, 0xF499DE9C}},
       {33, 45, 0xF0, false, {0xBB2B6A71, 0x7838FDF0, 0x57CEA502, 0xCAEF9BE4}},
       {33, 45, 0xF0, true, {0xBB2B6A71, 0xBB2B6A71, 0xF4D13ADA, 0xBB2B6A71}},
       {33, 9, 0x01, false, {0x3C6A03DE, 0xC3554BE5, 0xFFF397B4, 0xFFF397B4}},
       {55, 45, 0x01, false, {0x4E619EB8, 0xD2924390, 0xED2B644F, 0xD27F38B5}},
       {55, 45, 0x03, false, {0xEB3596F5, 0xA5FEB2CD, 0x849BF40E, 0xE310CB69}},
       {55, 45, 0x06, false, {0x18589763, 0x0C21525B, 0xCB290626, 0x96F51907}},
+      {55, 45, 0x46, false, {0xB66E234B, 0xFB34A4FF, 0x00C88C24, 0xC6478963}},
+      {55, 45, 0x81, false, {0x283E4FFC, 0x01D760E3, 0x0E87BD55, 0x20852A37}},
+      {55, 45, 0xC1, false, {0x1AAC8B60, 0x4637A463, 0x260D1D99, 0x3BFAC8C2}},
       {55, 45, 0xF0, false, {0xA4F99C16, 0x9192921B, 0x153D5D6A, 0x8F1EE9FE}},
       {55, 45, 0xF0, true, {0xA4F99C16, 0x8789BA26, 0x0861AA95, 0xCE62F955}},
       {55, 9, 0x01, false, {0x47BE2CF2, 0xF4D6D6B4, 0x8FAE38AC, 0x8FAE38AC}},
@@ -143,6 +148,20 @@ TEST(Sobel, AddsFloatsInTheOrderOfTheVariant) {
                             zepReplicate, 0, buffer);
     EXPECT_EQ(image.hash(image.results, 45, 9), lengths[mask == 55][zep::variant]) << mask;
   }
+}
+
+// Twice a large pixel may be beyond all numbers where the whole sum is not. From variant 4 on, derivatives
+// stay finite there; gradients never do.
+TEST(Sobel, DoublesLargePixelsAsTheVariantDoes) {
+  float image[9][40] = {}, results[9][40];
+  uint8_t buffer[10000];
+  image[4][9] = image[4][11] = -1e38f, image[4][10] = 2e38f;
+  zepiFilterSobelHorizBorder_32f_C1R(image[0], 160, results[0], 160, {40, 9}, 33, zepReplicate, 0, buffer);
+  EXPECT_EQ(results[3][10], zep::variant < 4 ? INFINITY : 2e38f);
+
+  image[4][28] = -4e37f, image[4][29] = 4e37f;
+  zepiFilterSobel_32f_C1R(image[0], 160, results[0], 160, {40, 9}, 55, zepNormL1, zepReplicate, 0, buffer);
+  EXPECT_EQ(results[4][30], INFINITY);
 }
 
 TEST(Sobel, ReportsTheSizeOfItsBuffer) {
