@@ -396,22 +396,6 @@ ZepStatus zepiFilterDerivBorderGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mas
   return reportSize(size, pBufferSize);
 }
 
-ZepStatus zepiFilterDerivBorderGetBufferSizeNo16s(ZepRoiSize roiSize, ZepMaskSize mask,
-                                                  ZepDataType srcDataType, ZepDataType dstDataType,
-                                                  int numChannels, int32_t* pBufferSize) {
-  if (srcDataType == zepType16s) return zepStsDataTypeErr;
-  return zepiFilterDerivBorderGetBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels,
-                                            pBufferSize);
-}
-
-ZepStatus zepiFilterDerivBorderGetBufferSize3x3(ZepRoiSize roiSize, ZepMaskSize mask, ZepDataType srcDataType,
-                                                ZepDataType dstDataType, int numChannels,
-                                                int32_t* pBufferSize) {
-  if (mask != zepMask3x3) return zepStsMaskSizeErr;
-  return zepiFilterDerivBorderGetBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels,
-                                            pBufferSize);
-}
-
 ZepStatus zepiFilterSobelHorizBorderGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask,
                                                   ZepDataType srcDataType, ZepDataType dstDataType,
                                                   int numChannels, int32_t* pBufferSize) {

@@ -21,14 +21,8 @@ ZepStatus zepiFilterScharrHorizBorder_32f_C1R(const float* pSrc, int srcStep, fl
                                               ZepRoiSize roiSize, ZepMaskSize mask, ZepBorderType borderType,
                                               float borderValue, uint8_t* pBuffer);
 
-// The work buffer that all of them need. The second one refuses sources of 16s, the third one 5 x 5 pixels.
+// The work buffer that all of them need.
 ZepStatus zepiFilterDerivBorderGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask, ZepDataType srcDataType,
                                              ZepDataType dstDataType, int numChannels, int32_t* pBufferSize);
-ZepStatus zepiFilterDerivBorderGetBufferSizeNo16s(ZepRoiSize roiSize, ZepMaskSize mask,
-                                                  ZepDataType srcDataType, ZepDataType dstDataType,
-                                                  int numChannels, int32_t* pBufferSize);
-ZepStatus zepiFilterDerivBorderGetBufferSize3x3(ZepRoiSize roiSize, ZepMaskSize mask, ZepDataType srcDataType,
-                                                ZepDataType dstDataType, int numChannels,
-                                                int32_t* pBufferSize);
 
 }  // namespace zep::ZEP_VARIANT

@@ -180,6 +180,23 @@ TEST(FirstDerivativesOfFloats, AddInTheOrderOfTheVariant) {
   EXPECT_EQ(hashAmidImage(ScharrYAtOnce()), ofScharrY[column]);
 }
 
+TEST(SizesOfBuffers, AreRefusedForWhatIsNotKnown) {
+  int32_t size = 0, usual = 0;
+  const auto no16s = [](int from, int32_t* size) {
+    return zepiFilterDerivBorderGetBufferSizeNo16s({9, 9}, 55, from, zepType16s, 1, size);
+  };
+  const auto only3x3 = [](int mask, int32_t* size) {
+    return zepiFilterDerivBorderGetBufferSize3x3({9, 9}, mask, zepType8u, zepType16s, 1, size);
+  };
+  EXPECT_EQ(no16s(zepType16s, nullptr), zepStsDataTypeErr);
+  EXPECT_EQ(only3x3(55, nullptr), zepStsMaskSizeErr);
+  zepiFilterDerivBorderGetBufferSize({9, 9}, 55, zepType8u, zepType16s, 1, &usual);
+  EXPECT_EQ(no16s(zepType8u, &size), zepStsNoErr);
+  EXPECT_EQ(size, usual);
+  EXPECT_EQ(only3x3(33, &size), zepStsNoErr);
+  EXPECT_LE(size, usual);
+}
+
 // ---- Gradients
 
 ZepStatus anglesOf(const float* y, const float* x, float* dst, int len) {

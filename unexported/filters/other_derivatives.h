@@ -157,4 +157,21 @@ ZepStatus filterAmidImage(Image<const float> src, Image<float> dst, ZepRoiSize s
   return status;
 }
 
+// ---- The size of the work buffer, for who knows no sources of 16s, or no 5 x 5 pixels
+
+inline ZepStatus zepiFilterDerivBorderGetBufferSizeNo16s(ZepRoiSize roiSize, ZepMaskSize mask,
+                                                         ZepDataType srcDataType, ZepDataType dstDataType,
+                                                         int numChannels, int32_t* pBufferSize) {
+  if (srcDataType == zepType16s) return zepStsDataTypeErr;
+  return zepiFilterDerivBorderGetBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels,
+                                            pBufferSize);
+}
+inline ZepStatus zepiFilterDerivBorderGetBufferSize3x3(ZepRoiSize roiSize, ZepMaskSize mask,
+                                                       ZepDataType srcDataType, ZepDataType dstDataType,
+                                                       int numChannels, int32_t* pBufferSize) {
+  if (mask != zepMask3x3) return zepStsMaskSizeErr;
+  return zepiFilterDerivBorderGetBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels,
+                                            pBufferSize);
+}
+
 }  // namespace zep::ZEP_VARIANT
