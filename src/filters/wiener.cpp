@@ -256,11 +256,11 @@ struct Wiener {
     A* const cells = Workspace(buffer).take<A>(4 * pitch, 16);
     const WindowSums<T, A> sums{windows, mask, size.width};
     const SumRow<A> rows[] = {{cells, cells + 2 * pitch}, {cells + pitch, cells + 3 * pitch}};
-    const bool isSlid = !std::is_same_v<T, float> || !hasMarks;
-    if (isSlid) sums.sumFirstRow(rows[0]);
+    const bool slides = !std::is_same_v<T, float> || !hasMarks;
+    if (slides) sums.sumFirstRow(rows[0]);
     for (std::ptrdiff_t y = 0; y < size.height; ++y) {
       const SumRow<A> row = rows[y % 2];
-      if (!isSlid)
+      if (!slides)
         sums.sumRow(y, row);
       else if (y < size.height - 1)
         sums.moveDown(y, row, rows[(y + 1) % 2]);
@@ -278,7 +278,7 @@ struct Range {
   bool hasMarks;
 };
 
-// That between two floats, as usable() gives them: those that are no number don't count.
+// Of float pixels as usable() gives them: what is no number then does not count.
 template <class Usable>
 static Range rangeOf(Image<const float> image, Size size, Usable usable) {
   constexpr int N = kVariant < 5 ? 16 : 32;
@@ -304,7 +304,8 @@ static Range rangeOf(Image<const T> image, Size size) {
   } else {
     const Range range = rangeOf(image, size, [](auto pixels) { return pixels; });
     if (!range.hasMarks) return range;
-    return {rangeOf(image, size, [](auto pixels) { return pixels + square(pixels) * 0; }).squared, true};
+    const auto unlessMarked = [](auto pixels) { return pixels + square(pixels) * 0; };
+    return {rangeOf(image, size, unlessMarked).squared, true};
   }
 }
 
