@@ -142,24 +142,33 @@ class FloatGradients {
         if (start == width) continue;
         for (std::ptrdiff_t x = start - kReach; x < start - kReach + kColumns; ++x)
           addColumn<K == 3 ? apart : kSmoothY, lead>(rows, x);
-        makeResults<kSmoothX>(start, smallest(start + kColumns, width), to);
+        for (std::ptrdiff_t x = start; x < smallest(start + kColumns, width); ++x) makeResult(x, to);
       }
     }
   }
+
+  // Floats one by one: neither the image nor the buffer may be aligned.
+  static float read(const float* from) {
+    float x;
+    __builtin_memcpy(&x, from, sizeof(x));
+    return x;
+  }
+  static void write(float* to, float x) { __builtin_memcpy(to, &x, sizeof(x)); }
 
   // The sums of one column, which may be one of the border.
   template <TapOrder kSmooth, TapOrder kChange>
   void addColumn(const Rows& rows, std::ptrdiff_t x) const {
     const std::ptrdiff_t place = src.columns(x);
-    const auto pixels = [&](std::ptrdiff_t i) {
-      float pixel;  // neither the image nor the buffer may be aligned
-      __builtin_memcpy(&pixel, place == kNoPixel ? &src.value : rows.row[i] + place, sizeof(pixel));
-      return pixel;
-    };
-    const float sums[] = {ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels),
-                          ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels)};
-    __builtin_memcpy(smoothed + x, &sums[0], sizeof(float));
-    __builtin_memcpy(changes + x, &sums[1], sizeof(float));
+    const auto pixels = [&](int i) { return place == kNoPixel ? src.value : read(rows.row[i] + place); };
+    write(smoothed + x, ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels));
+    write(changes + x, ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels));
+  }
+
+  void makeResult(std::ptrdiff_t x, float* to) const {
+    const auto sumsOf = [x](const float* row) { return [=](int i) { return read(row + x + i - kReach); }; };
+    const Vec<float, 4> ofX = ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, sumsOf(smoothed));
+    const Vec<float, 4> ofY = ofTaps<K>(kAlongX<Derivative::sobelY, kSmoothX>, sumsOf(changes));
+    write(to + x, firstLane(norm(ofX, ofY)));
   }
 
   template <TapOrder kSmooth>
