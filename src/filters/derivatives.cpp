@@ -343,11 +343,10 @@ static ZepStatus filterFloats(const float* pSrc, int srcStep, float* pDst, int d
   if (!pBuffer) return zepStsNullPtrErr;
   if (const ZepStatus error = checkImages(roiSize, pSrc, pDst)) return error;
   if (srcStep % 4 || dstStep % 4) return zepStsNotEvenStepErr;
-  if (mask != zepMask3x3 && (mask != zepMask5x5 || isScharr(kDerivative))) return zepStsMaskSizeErr;
+  if (!isMask(mask) || (isScharr(kDerivative) && mask != zepMask3x3)) return zepStsMaskSizeErr;
   if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
 
-  const Size window = mask == zepMask3x3 ? Size{3, 3} : Size{5, 5};
-  const BorderedImage<float> src({pSrc, srcStep}, roiSize, borderType, reachOf(window), borderValue);
+  const BorderedImage<float> src({pSrc, srcStep}, roiSize, borderType, reachOf(mask), borderValue);
   const Image<float> dst{pDst, dstStep};
   const Workspace work(pBuffer);
   if (mask == zepMask3x3)
@@ -375,7 +374,7 @@ ZEP_DERIVATIVE(zepiFilterScharrHorizBorder_32f_C1R, Derivative::scharrY)
 ZepStatus zepiFilterDerivBorderGetBufferSize(ZepRoiSize roiSize, ZepMaskSize mask, ZepDataType srcDataType,
                                              ZepDataType dstDataType, int numChannels, int32_t* pBufferSize) {
   if (const ZepStatus error = checkImages(roiSize, pBufferSize)) return error;
-  if (mask != zepMask3x3 && mask != zepMask5x5) return zepStsMaskSizeErr;
+  if (!isMask(mask)) return zepStsMaskSizeErr;
   const bool fromBytes = srcDataType == zepType8u, fromShorts = srcDataType == zepType16s;
   if (dstDataType == zepType16s ? !fromBytes && !fromShorts
                                 : srcDataType != zepType32f || dstDataType != zepType32f)

@@ -53,6 +53,9 @@ inline Reach reachOf(Size mask) {  // the middle of an even side is the pixel be
   return {(mask.width - 1) / 2, (mask.height - 1) / 2, mask.width / 2, mask.height / 2};
 }
 
+inline bool isMask(ZepMaskSize mask) { return mask == zepMask3x3 || mask == zepMask5x5; }
+inline Reach reachOf(ZepMaskSize mask) { return mask == zepMask3x3 ? reachOf({3, 3}) : reachOf({5, 5}); }
+
 inline constexpr std::ptrdiff_t kNoPixel = PTRDIFF_MIN;  // where the border value stands
 
 // A row or a column with its border: the pixels first .. end - 1 are in memory, the border continues them.

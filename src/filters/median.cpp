@@ -438,7 +438,7 @@ static ZepStatus filterMedianCross(const T* src, int srcStep, T* dst, int dstSte
                                    ZepMaskSize mask) {
   if (const ZepStatus error = checkImages(size, src, dst)) return error;
   if (srcStep <= 0 || dstStep <= 0) return zepStsStepErr;
-  if (mask != zepMask3x3 && mask != zepMask5x5) return zepStsMaskSizeErr;
+  if (!isMask(mask)) return zepStsMaskSizeErr;
   const auto filter = [=](auto medianOf) {
     mapNeighbours(Image<const T>{src, srcStep}, Image<T>{dst, dstStep}, size, medianOf);
   };

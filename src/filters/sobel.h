@@ -233,7 +233,4 @@ template <class Norm>
     FloatGradients<5, Norm>(src, Workspace(buffer), norm).filter(dst);
 }
 
-inline bool isMask(ZepMaskSize mask) { return mask == zepMask3x3 || mask == zepMask5x5; }
-inline Reach reachOf(ZepMaskSize mask) { return mask == zepMask3x3 ? reachOf({3, 3}) : reachOf({5, 5}); }
-
 }  // namespace zep::ZEP_VARIANT

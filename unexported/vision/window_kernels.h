@@ -222,10 +222,9 @@ inline ZepStatus zepiFilterBoxMeanBorder_32f_C1R(const float* pSrc, int srcStep,
   if (srcStep < s64{4} * roiSize.width || dstStep < s64{4} * roiSize.width) return zepStsStepErr;
   if (srcStep % 4 || dstStep % 4) return zepStsNotEvenStepErr;
   if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
-  if (maskSize != zepMask3x3 && maskSize != zepMask5x5) return zepStsMaskSizeErr;
-  const std::ptrdiff_t taps = maskSize == zepMask3x3 ? 3 : 5;
-  const BorderedImage<float> src({pSrc, srcStep}, roiSize, borderType, reachOf({taps, taps}), borderValue);
-  const auto filter = taps == 3 ? filterMeans<3> : filterMeans<5>;
+  if (!isMask(maskSize)) return zepStsMaskSizeErr;
+  const BorderedImage<float> src({pSrc, srcStep}, roiSize, borderType, reachOf(maskSize), borderValue);
+  const auto filter = maskSize == zepMask3x3 ? filterMeans<3> : filterMeans<5>;
   filter(src, {pDst, dstStep}, Workspace(pBuffer));
   return zepStsNoErr;
 }
