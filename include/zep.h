@@ -526,9 +526,10 @@ ZEP_API ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pD
 
 /* The Wiener filter: smooths where the pixels under the mask vary no more than by noise. *noise is the power
  * of the noise as a part of the squared range of the pixels, below 1. The range is that of the type; for
- * floats it is the largest pixel of the region minus the smallest. Noise below 1.2e-7, such as 0, means:
- * estimate it, and write it there. `anchor` counts from the lower right corner of the mask. There is no
- * border: all pixels under the masks must be in memory. pDst is another image. */
+ * floats it is the largest pixel of the region minus the smallest, without those that are no number or too
+ * large to be squared. Noise below 1.2e-7, such as 0, means: estimate it, and write it there. `anchor` counts
+ * from the lower right corner of the mask. There is no border: all pixels under the masks must be in memory.
+ * pDst is another image. */
 ZEP_API ZepStatus zepiFilterWienerGetBufferSize(ZepRoiSize dstRoiSize, ZepRoiSize maskSize, int channels,
                                                 int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterWiener_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,

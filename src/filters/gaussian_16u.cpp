@@ -33,7 +33,7 @@ struct DealtToTheEnd {
     clear<kSums>(sums);
     int t = 0;
     deal<kSums>(sums, p, t, p.taps());
-    writtenOut<8>([&](int i) __attribute__((always_inline)) {
+    repeat<8>([&](int i) __attribute__((always_inline)) {
       eight[i] = kSums == 16 ? sums[i] + sums[i + kSums - 8] : sums[i];
     });
     while (t < p.taps())

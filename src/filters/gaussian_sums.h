@@ -166,7 +166,7 @@ struct AcrossWideRegisters {
       alone = addSingly(alone, p, t, before);
       clear<16>(sums);
       deal<16>(sums, p, t, taps);
-      writtenOut<8>([&](int i) __attribute__((always_inline)) { eight[i] = sums[i] + sums[i + 8]; });
+      repeat<8>([&](int i) __attribute__((always_inline)) { eight[i] = sums[i] + sums[i + 8]; });
     }
     deal<8>(eight, p, t, taps);
     alone = addSingly(alone, p, t, taps);

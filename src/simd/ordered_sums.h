@@ -42,15 +42,6 @@ struct Rounded {
   ZEP_INLINE auto operator()(auto i) const { return terms(i); }
 };
 
-// f(0), f(1) ... without a loop or a call, so that sums in an array stay in registers.
-template <int kTimes, class F>
-ZEP_INLINE void writtenOut(F f) {
-  [&]<int... I>(std::integer_sequence<int, I...>) ZEP_INLINE_LAMBDA {
-    (f(std::integral_constant<int, I>()), ...);
-  }
-  (std::make_integer_sequence<int, kTimes>());
-}
-
 // ---- A few terms
 
 struct SumOrder {
@@ -79,7 +70,7 @@ ZEP_INLINE auto sumInOrder(const Terms& terms, V... given) {
   constexpr int kGiven = kOrder.has('.') ? 0 : sizeof...(V), kMostOpen = 5;
   static_assert(kGiven + kOrder.openAfter(kOrder.length()) == 1);
   decltype(terms(0)) sums[kMostOpen] = {given...};
-  writtenOut<kOrder.length()>([&](auto i) ZEP_INLINE_LAMBDA {
+  repeat<kOrder.length()>([&](auto i) ZEP_INLINE_LAMBDA {
     constexpr char kLetter = kOrder.text[i];
     constexpr int kOpen = kGiven + kOrder.openAfter(i);
     if constexpr (kLetter == '+')
@@ -134,19 +125,19 @@ ZEP_INLINE V addGroups(V sum, const Terms& terms, auto& i, std::ptrdiff_t end) {
 // its neighbour, and the halves of the one that is left to each other.
 template <int kSums, class V>
 ZEP_INLINE void clear(V* sums) {
-  writtenOut<kSums>([&](int k) ZEP_INLINE_LAMBDA { sums[k] = V(0); });
+  repeat<kSums>([&](int k) ZEP_INLINE_LAMBDA { sums[k] = V(0); });
 }
 template <int kSums, class V, class Terms>
 ZEP_INLINE void deal(V* sums, const Terms& terms, auto& i, std::ptrdiff_t end) {
   for (; end - i >= kSums; i += kSums)
-    writtenOut<kSums>([&](int k) ZEP_INLINE_LAMBDA { sums[k] = addTerm(sums[k], terms, i + k); });
+    repeat<kSums>([&](int k) ZEP_INLINE_LAMBDA { sums[k] = addTerm(sums[k], terms, i + k); });
 }
 template <int kLanes, int kSums, class V>
 ZEP_INLINE V joined(V (&sums)[kSums]) {
   if constexpr (kSums > 1) {
     constexpr int kApart = kSums > kLanes ? kLanes : kSums / 2;
     V half[kSums / 2];
-    writtenOut<kSums / 2>([&](int k) ZEP_INLINE_LAMBDA {
+    repeat<kSums / 2>([&](int k) ZEP_INLINE_LAMBDA {
       const int first = k + k / kApart * kApart;
       half[k] = sums[first] + sums[first + kApart];
     });
