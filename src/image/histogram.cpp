@@ -131,30 +131,29 @@ static void countInEqualBins(ZepRoiSize size, Image<const u16> image, s64 first,
   });
 }
 
-// Bins of equal width from `first` up to `last`, far fewer than pixels. Neighbours often fall into the same
-// bin, and a counter takes a while before it counts again: so each has a table of its own. Behind the bins of
-// a table stands a counter for the pixels that are in none.
-constexpr int kTables = 4;
+// The same for fewer than 2^16 pixels and far fewer bins. Neighbours often fall into the same bin, and a
+// counter takes a while before it counts again: so each has a table of its own. Behind the bins of a table
+// stands a counter for the pixels that are in none.
+constexpr int kTables = 4, kFewBins = 4096;
 static void countInFewBins(ZepRoiSize size, Image<const u16> image, float first, float last, int bins,
-                           Counter* counters, Counter* tables) {
+                           Counter* counters) {
   constexpr int kN = 8;
-  const std::ptrdiff_t tableSize = bins + 1;
+  u16 tables[kTables][kFewBins + 32];  // not a whole number of pages apart, which would slow them down
+  for (u16* const table : tables) __builtin_memset(table, 0, (bins + 1) * sizeof(u16));
   const float binsPerValue = float(bins) / (last - first);
-  __builtin_memset(tables, 0, kTables * tableSize * sizeof(Counter));
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    scanRow<kN>(size.width, [=, row = image.row(y)](auto at) {
+    scanRow<kN>(size.width, [=, &tables, row = image.row(y)](auto at) {
       const auto pixel = convert<float>(at(row));
       const auto isInside = (pixel >= first) & (pixel < last);
       const auto place = (pixel - first + 0.5f) * binsPerValue;  // half a value away from the next bin
       s32 bin[kN];
       store(bin, truncate(select(isInside, place, float(bins))));
-      if constexpr (requires { at.count; })
-        for (int i = 0; i < at.count; ++i) ++tables[bin[i]].value;
-      else
-        for (int i = 0; i < kN; ++i) ++tables[i % kTables * tableSize + bin[i]].value;
+      int count = kN;
+      if constexpr (requires { at.count; }) count = at.count;
+      for (int i = 0; i < count; ++i) ++tables[i % kTables][bin[i]];
     });
-  for (int i = 0; i < kTables; ++i)
-    for (int bin = 0; bin < bins; ++bin) counters[bin].value += tables[i * tableSize + bin].value;
+  for (int bin = 0; bin < bins; ++bin)
+    counters[bin].value = tables[0][bin] + tables[1][bin] + tables[2][bin] + tables[3][bin];
 }
 
 // Counts every value that pixels can have, then adds up the bins.
@@ -183,12 +182,11 @@ ZepStatus zepiHistogram_16u_C1R(const u16* pSrc, int srcStep, ZepRoiSize roiSize
 
   const Image<const u16> image{pSrc, srcStep};
   auto* const counters = reinterpret_cast<Counter*>(pHist);
-  auto* const buffer = reinterpret_cast<Counter*>(pBuffer);
   __builtin_memset(pHist, 0, bins * sizeof(Counter));
   if (!isSmall || !pSpec->uniform || (last - first) % bins != 0)
-    countInTable(roiSize, image, levels, bins, counters, buffer);
-  else if (bins < pixels / kTables && first > -(1 << 16) && first < last)
-    countInFewBins(roiSize, image, float(first), float(last), bins, counters, buffer);
+    countInTable(roiSize, image, levels, bins, counters, reinterpret_cast<Counter*>(pBuffer));
+  else if (bins <= kFewBins && bins < pixels / kTables && first > -(1 << 16) && first < last)
+    countInFewBins(roiSize, image, float(first), float(last), bins, counters);
   else
     countInEqualBins(roiSize, image, first, last, bins, counters);
   return zepStsNoErr;

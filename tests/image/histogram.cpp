@@ -6,6 +6,7 @@
 
 #include "core/dispatch.h"
 #include "core/floating_point.h"
+#include "support/guarded.h"
 #include "support/pictures.h"
 #include "zep.h"
 
@@ -26,11 +27,11 @@ class Bins {
   ZepiHistogramSpec* spec() { return reinterpret_cast<ZepiHistogramSpec*>(memory.data() + 1); }
 
   // The counters, and behind them one that must stay 7.
-  const std::vector<uint32_t>& count(Picture<uint16_t>& image) {
+  const std::vector<uint32_t>& count(Picture<uint16_t>& image) { return count(image, buffer.data() + 1); }
+  const std::vector<uint32_t>& count(Picture<uint16_t>& image, uint8_t* buffer) {
     prepare();
-    EXPECT_EQ(
-        zepiHistogram_16u_C1R(image.data(), image.step, image.size, counts.data(), spec(), buffer.data() + 1),
-        zepStsNoErr);
+    EXPECT_EQ(zepiHistogram_16u_C1R(image.data(), image.step, image.size, counts.data(), spec(), buffer),
+              zepStsNoErr);
     return counts;
   }
   const std::vector<uint32_t>& count(Picture<float>& image) {
@@ -69,9 +70,9 @@ TEST(Histogram, CountsIntegers) {
   const struct {
     float lower, upper;
     int levels;
-  } cases[] = {{0, 65536, 257}, {0, 65536, 65537}, {0, 65535, 257},     {100, 107, 8},
-               {-100, 100, 5},  {-2e9, 2e9, 2},    {0.2f, 0.7f, 3},     {60000, 70000, 11},
-               {0, 65536, 2},   {5, 6, 2},         {0, 1 << 24, 65537}, {7, 1000, 4}};
+  } cases[] = {{0, 65536, 257},     {0, 65536, 65537}, {0, 65535, 257},    {100, 107, 8}, {-100, 100, 5},
+               {-2e9, 2e9, 2},      {0.2f, 0.7f, 3},   {60000, 70000, 11}, {0, 65536, 2}, {5, 6, 2},
+               {0, 1 << 24, 65537}, {7, 1000, 4},      {0, 4100, 101}};
   Numbers numbers;
   for (ZepRoiSize size : {ZepRoiSize{1, 1}, {100, 70}, {255, 257}, {256, 256}}) {
     Picture<uint16_t> image(size.width, size.height, 1);
@@ -81,6 +82,18 @@ TEST(Histogram, CountsIntegers) {
       ASSERT_TRUE(bins.count(image) == bins.expected(image))
           << c.levels << " levels from " << c.lower << " to " << c.upper << ", width " << size.width;
     }
+  }
+}
+
+TEST(Histogram, NeedsNoBufferForSmallImages) {
+  const Guarded<uint8_t> pages(1, 1, Edge::right);
+  uint8_t* const unreadable = pages.data + 1;
+  Numbers numbers;
+  Picture<uint16_t> image(255, 257);
+  image.draw(numbers);
+  for (int levels : {4097, 20001}) {
+    Bins bins(zepType16u, 0, 3 * float(levels - 1), levels);
+    EXPECT_TRUE(bins.count(image, unreadable) == bins.expected(image)) << levels;
   }
 }
 
