@@ -148,11 +148,11 @@ ZepStatus powerOfElement(float x, double exponent, float& result) {
 }
 
 ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, int len) {
-  // For a caller who takes denormal numbers for zero: they raise to the same powers as the least normal one.
-  const u32 size = __builtin_bit_cast(u32, val) & 0x7FFFFFFF;
+  // The caller's thread may take denormal exponents for zero, and trap at a NaN that signals. The least
+  // normal number and a quiet NaN give the same powers.
+  const u32 bits = __builtin_bit_cast(u32, val), size = bits & 0x7FFFFFFF;
   if (size != 0 && size < 0x800000) val = __builtin_copysignf(kLeastNormal, val);
-  // A signalling NaN would trap in the comparisons below.
-  if (size > 0x7F800000) val = __builtin_bit_cast(float, __builtin_bit_cast(u32, val) | 0x400000);
+  if (size > 0x7F800000) val = __builtin_bit_cast(float, bits | 0x400000);
 
   const auto map = [=](auto kernel) { return mapElements(kernel, pDst, len, pSrc); };
   if (val == 0) {

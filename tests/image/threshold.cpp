@@ -81,6 +81,14 @@ TEST(Threshold, TreatsNanAsTheVariantDoes) {
   }
 }
 
+// Everything lies beyond such a bound; what lies beyond the other one, too, gets the bits of both values.
+TEST(Threshold, TakesNanForALowerBound) {
+  const float pixels[] = {-5, 0, 5, NAN};
+  float results[4];
+  zepiThreshold_LTValGTVal_32f_C1R(pixels, 16, results, 16, {4, 1}, NAN, 1, 3, 2);
+  EXPECT_EQ(std::vector(results, results + 4), (std::vector<float>{1, 1, INFINITY, 1}));
+}
+
 // From variant 4 on a step counts as whole pixels, except with two thresholds.
 TEST(Threshold, TakesOddStepsAsTheVariantDoes) {
   const float zeros[8] = {};

@@ -31,6 +31,7 @@ TEST(Power, OfAnyExponent) {
   testCases({
       {3, 2.5f, 15.588457f},
       {0x1.fffffep127f, 0.25f, 4294967296.f},
+      {0x1.fffffep127f, 0.879184544f, 0x1.7316ccp112f},
       {2, 150, kInfinity},
       {2, -149, 0x1p-149f},
       {2, -151, 0},
@@ -137,6 +138,7 @@ TEST(Power, DoesNotDependOnTheCallersSettings) {
   zepsPowx_32f_A24(&x, -80.1f, &expected, 1);
   const std::uint32_t settings = kDefaultMxcsr | kRoundUp | kFlushToZero | kDenormalFlag;
   loadMxcsr(settings);
+  zepsPowx_32f_A24(&x, std::numeric_limits<float>::signaling_NaN(), &power, 1);
   zepsPowx_32f_A24(&x, -80.1f, &power, 1);
   const std::uint32_t after = getMxcsr();
   loadMxcsr(kDefaultMxcsr | kDenormalsAreZero);
