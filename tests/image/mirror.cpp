@@ -125,6 +125,8 @@ TEST(Mirror, ChecksItsArgumentsInOrder) {
       {a, 8, a, 4, {2, 4}, 3, zepStsNotSupportedModeErr},
       {a, 8, a + 5, 8, {2, 2}, 4, zepStsNotSupportedModeErr},
       {a + 5, 8, a, 8, {2, 2}, 4, zepStsNotSupportedModeErr},
+      {a + 1, 10, a, 16, {3, 1}, 3, zepStsNotSupportedModeErr},  // one column through the middle of a row
+      {a, 16, a + 1, 10, {1, 3}, 3, zepStsNotSupportedModeErr},
       {a, 8, a + 2, 8, {2, 2}, 3, zepStsNoErr},  // side by side in the same rows
       {a, 8, a + 15, 8, {1, 1}, 4, zepStsNoErr},
       {nullptr, 8, b, 8, {0, 4}, 1, zepStsNullPtrErr},
