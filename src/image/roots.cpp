@@ -10,11 +10,10 @@ static ZepStatus checkInPlace(const float* pixels, int step, ZepRoiSize size) {
   return step <= 0 ? zepStsStepErr : zepStsNoErr;
 }
 
-static constexpr std::ptrdiff_t kWholePixels = ~std::ptrdiff_t{3};  // of a step
-
 ZepStatus zepiSqr_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize) {
   if (const ZepStatus error = checkInPlace(pSrcDst, srcDstStep, roiSize)) return error;
-  const Image<float> image{pSrcDst, kVariant < 3 ? srcDstStep & kWholePixels : srcDstStep};
+  const Image<float> image =
+      kVariant < 3 ? imageOfWholePixels<0>(pSrcDst, srcDstStep) : Image<float>{pSrcDst, srcDstStep};
   mapImage(
       roiSize, [](auto x) { return x * x; }, image, image);
   return zepStsNoErr;
@@ -22,7 +21,7 @@ ZepStatus zepiSqr_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize) {
 
 ZepStatus zepiSqrt_32f_C1IR(float* pSrcDst, int srcDstStep, ZepRoiSize roiSize) {
   if (const ZepStatus error = checkInPlace(pSrcDst, srcDstStep, roiSize)) return error;
-  const Image<float> image{pSrcDst, srcDstStep & kWholePixels};
+  const Image<float> image = imageOfWholePixels<0>(pSrcDst, srcDstStep);
   const NoTraps environment;
   ZepStatus status = zepStsNoErr;
   const auto root = [&](auto x) {
