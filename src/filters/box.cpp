@@ -218,23 +218,23 @@ ZEP_INLINE Vec<L, N> runningSums(Vec<L, N> v, Vec<L, kLanes<L>>& before) {
   }
 }
 
-template <int kWindow, class L, class T, class F>
+template <int kWindow, class S, class L, class T, class F>
 [[gnu::noinline]] void addNeighbours(const L* sums, T* results, std::ptrdiff_t width, F resultOf) {
   mapSums<L>(results, width, [=](auto at) {
-    auto sum = at(sums);
-    for (int i = 1; i < kWindow; ++i) sum += at(sums + i);
+    auto sum = convert<S>(at(sums));
+    for (int i = 1; i < kWindow; ++i) sum += convert<S>(at(sums + i));
     return resultOf(sum);
   });
 }
 
-template <class L, class T, class F>
-void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
+template <class S, class L, class T, class F>
+void slideWindow(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
   // Of the window before the first one, whose first column is the zero. Floats would lose whole columns.
-  std::conditional_t<std::is_floating_point_v<L>, double, L> total = 0;
+  std::conditional_t<std::is_floating_point_v<S>, double, S> total = 0;
   for (std::ptrdiff_t i = 0; i < window - 1; ++i) total += Single{i}(sums);
-  Vec<L, kLanes<L>> before = L(total);
+  Vec<S, kLanes<S>> before = S(total);
   const auto makeResults = [&](auto at) __attribute__((always_inline)) {
-    at.put(results, resultOf(runningSums(at(sums + window - 1) - at(sums - 1), before)));
+    at.put(results, resultOf(runningSums(convert<S>(at(sums + window - 1) - at(sums - 1)), before)));
   };
   // Whole registers of results are packed in the fewest steps; what is left takes smaller ones.
   constexpr int kFewest = 16 / sizeof(T), kFew = kFewest > kLanes<L> ? kFewest : kLanes<L>;
@@ -246,32 +246,33 @@ void runAlong(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t wi
   });
 }
 
-template <class L, class T, class F>
+// The switch stays: one loop for all of these widths looks tidier, and costs small images up to a fifth.
+template <class S, class L, class T, class F>
 void resultsOfRow(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
   switch (window) {
     case 1:
-      return addNeighbours<1>(sums, results, width, resultOf);
+      return addNeighbours<1, S>(sums, results, width, resultOf);
     case 2:
-      return addNeighbours<2>(sums, results, width, resultOf);
+      return addNeighbours<2, S>(sums, results, width, resultOf);
     case 3:
-      return addNeighbours<3>(sums, results, width, resultOf);
+      return addNeighbours<3, S>(sums, results, width, resultOf);
     case 4:
-      return addNeighbours<4>(sums, results, width, resultOf);
+      return addNeighbours<4, S>(sums, results, width, resultOf);
     case 5:
-      return addNeighbours<5>(sums, results, width, resultOf);
+      return addNeighbours<5, S>(sums, results, width, resultOf);
     case 6:
-      return addNeighbours<6>(sums, results, width, resultOf);
+      return addNeighbours<6, S>(sums, results, width, resultOf);
     case 7:
-      return addNeighbours<7>(sums, results, width, resultOf);
+      return addNeighbours<7, S>(sums, results, width, resultOf);
     default:
-      return runAlong(sums, results, width, window, resultOf);
+      return slideWindow<S>(sums, results, width, window, resultOf);
   }
 }
 
 // ---- Images
 
-// L holds the sum of a window, maybe wrapped around.
-template <class L, class T, class F>
+// L holds the sum of a column, S that of a window; both may have wrapped around.
+template <class L, class S = L, class T, class F>
 void filterBySums(const Task<T>& task, Size mask, F resultOf) {
   Workspace work = task.work;
   const Size size = task.src.size;
@@ -283,7 +284,7 @@ void filterBySums(const Task<T>& task, Size mask, F resultOf) {
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     const L* const first = sums.first();
     if (const std::ptrdiff_t next = y + isAhead; next > 0 && next < size.height) sums.moveBelow(next - 1);
-    resultsOfRow(first, results.from(y).first, size.width, mask.width, resultOf);
+    resultsOfRow<S>(first, results.from(y).first, size.width, mask.width, resultOf);
   }
 }
 
@@ -343,7 +344,7 @@ static void filterBytes(const Task<u8>& task, Size mask) {
   else if (n <= INT32_MAX / 255)
     filterBySums<s32>(task, mask, product);
   else
-    filterBySums<float>(task, mask, product);
+    filterBySums<s32, float>(task, mask, product);
 }
 
 ZepStatus zepiFilterBoxBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep, ZepRoiSize roiSize,

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/dispatch.h"
+#include "support/hash.h"
 #include "support/scene.h"
 #include "zep.h"
 
@@ -97,24 +98,92 @@ TEST(Box, RoundsHalvesAsTheVariantDoes) {
   EXPECT_EQ(firstMean(kSigned, -4, -2, false), goesAway ? -3 : -2);
 }
 
-TEST(Box, KeepsWhiteWhiteUnderHugeWindows) {
+// Images of one colour keep it.
+TEST(Box, AddsHugeWindows) {
   const std::vector<uint16_t> white(9, 0xFFFF);
   std::vector<uint16_t> results(9);
   const Guarded<uint8_t> buffer = bufferFor({3, 3}, {509, 509}, zepType16u);
   zepiFilterBoxBorder_16u_C1R(white.data(), 6, results.data(), 6, {3, 3}, {509, 509}, zepReplicate, nullptr,
                               buffer.data);
   EXPECT_EQ(results, white);
+
+  const uint8_t grey = 100;
+  for (const ZepRoiSize mask : {ZepRoiSize{9000000, 1}, {1, 8421505}, {7, 1300000}}) {
+    uint8_t mean = 0;
+    const Guarded<uint8_t> buffer = bufferFor({1, 1}, mask, zepType8u);
+    zepiFilterBoxBorder_8u_C1R(&grey, 1, &mean, 1, {1, 1}, mask, zepReplicate, nullptr, buffer.data);
+    EXPECT_EQ(mean, grey) << mask.width << " x " << mask.height;
+  }
 }
 
+// Variant 5 begins new sums every 35 rows, and where windows begin or end to need a border.
 TEST(Box, ForgetsAnInfinityOnlyInVariant5) {
-  std::vector<float> pixels(12 * 82, 1), results(10 * 80);
-  pixels[12 * 4 + 5] = INFINITY;
-  const Guarded<uint8_t> buffer = bufferFor({10, 80}, {3, 3}, zepType32f);
-  zepiFilterBoxBorder_32f_C1R(&pixels[13], 48, results.data(), 40, {10, 80}, {3, 3}, zepMoreAround, nullptr,
-                              buffer.data);
-  EXPECT_FLOAT_EQ(results[10 * 1 + 4], 1);
-  EXPECT_FALSE(std::isfinite(results[10 * 34 + 4]));
-  EXPECT_EQ(std::isfinite(results[10 * 35 + 4]), zep::variant == 5);
+  constexpr int kWidth = 12, kHeight = 82, kStep = kWidth * sizeof(float);
+  const Guarded<uint8_t> buffer = bufferFor({kWidth, kHeight}, {3, 3}, zepType32f);
+  for (const bool isInPlace : {false, true})
+    for (const int border : {zepReplicate | 0, zepReplicate | zepMoreAbove}) {
+      std::vector<float> image(kWidth * (kHeight + 1), 1), others(image.size());
+      float* const first = &image[kWidth];
+      first[kWidth * 4 + 5] = INFINITY;
+      float* const means = isInPlace ? first : others.data();
+      zepiFilterBoxBorder_32f_C1R(first, kStep, means, kStep, {kWidth, kHeight}, {3, 3}, border, nullptr,
+                                  buffer.data);
+      const int fresh = border == zepReplicate ? 36 : 35;
+      EXPECT_FLOAT_EQ(means[kWidth * 2 + 5], 1);
+      EXPECT_FALSE(std::isfinite(means[kWidth * (fresh - 1) + 5]));
+      EXPECT_EQ(std::isfinite(means[kWidth * fresh + 5]), zep::variant == 5) << border << isInPlace;
+      EXPECT_FLOAT_EQ(means[kWidth * (kHeight - 1) + 5], 1);
+    }
+}
+
+// It shows in the last bits, and each variant has its own.
+TEST(Box, KeepsTheOrderOfItsAdditions) {
+  std::vector<uint8_t> buffer(1 << 20);
+  Numbers numbers;
+  const auto hashOfMeans = [&](auto pixel, std::initializer_list<ZepRoiSize> masks, auto filter) {
+    uint32_t hash = 0;
+    for (const ZepRoiSize mask : masks)
+      for (int i = 0; i < 10; ++i) {
+        std::vector<decltype(pixel())> image(30 * 20);
+        std::generate(image.begin(), image.end(), pixel);
+        auto means = image;
+        filter(image.data(), means.data(), mask);
+        hash = hashOf(std::vector<double>(means.begin(), means.end()), hash);
+      }
+    return hash;
+  };
+  const auto anyNumber = [&] {
+    const int digits = numbers.below(1 << 24) - (1 << 23);
+    return std::ldexp(digits, -numbers.below(9));
+  };
+
+  const uint32_t words = hashOfMeans(
+      [&] { return uint16_t(65000 + numbers.below(2)); },  // the means are near halves
+      {{24, 130}, {25, 130}, {26, 130}, {27, 130}},
+      [&](const uint16_t* src, uint16_t* dst, ZepRoiSize mask) {
+        zepiFilterBoxBorder_16u_C1R(src, 60, dst, 60, {30, 20}, mask, zepReplicate, nullptr, buffer.data());
+      });
+  const uint32_t floatsInPlace =
+      hashOfMeans([&] { return float(anyNumber()); }, {{7, 1}, {13, 1}, {7, 2}, {7, 3}, {7, 4}},
+                  [&](const float*, float* dst, ZepRoiSize mask) {
+                    float* const first = dst + 30 * 2 + 9;
+                    zepiFilterBoxBorder_32f_C1R(first, 120, first, 120, {11, 7}, mask, zepMoreAround, nullptr,
+                                                buffer.data());
+                  });
+  const uint32_t doubles = hashOfMeans([&] { return anyNumber() / 3; }, {{3, 5}, {5, 7}, {7, 2}, {8, 3}},
+                                       [](const double* src, double* dst, ZepRoiSize mask) {
+                                         zepiFilterBox_64f_C1R(src, 240, dst, 240, {7, 6}, mask, {0, 0});
+                                       });
+
+  const struct {
+    uint32_t words, floatsInPlace, doubles;
+  } wanted[] = {
+      {348833280, 2162769922, 2447350931},  {348833280, 1221638729, 2526465696},
+      {4235030624, 1221638729, 2526465696}, {4235030624, 61322598, 2526465696},
+      {736867072, 239268782, 526616585},    {736867072, floatsInPlace, 526616585}};  // any order will do
+  EXPECT_EQ(words, wanted[zep::variant].words);
+  EXPECT_EQ(floatsInPlace, wanted[zep::variant].floatsInPlace);
+  EXPECT_EQ(doubles, wanted[zep::variant].doubles);
 }
 
 TEST(Box, AsksForABuffer) {
@@ -173,23 +242,6 @@ TEST(BoxOfDoubles, GivesTheMeanOfEveryWindow) {
         ASSERT_NEAR(dst[y][x], sum / (mask.width * mask.height), 1e-9) << mask.width << " x " << mask.height;
       }
   }
-}
-
-TEST(BoxOfDoubles, KeepsTheOrderOfItsAdditions) {
-  const auto results = [](double value, ZepRoiSize size, ZepRoiSize mask) {
-    const int width = size.width + mask.width - 1;
-    const std::vector<double> src(width * (size.height + mask.height - 1), value);
-    std::vector<double> dst(size.width * size.height);
-    zepiFilterBox_64f_C1R(src.data(), width * 8, dst.data(), size.width * 8, size, mask, {0, 0});
-    return dst;
-  };
-  if (zep::variant == 0) return;  // one sum runs along each row
-  const double a = 0.3, b = 0.29999999999999993, c = 0.2999999999999999;
-  EXPECT_EQ(results(0.3, {5, 3}, {7, 2}), zep::variant < 4
-                                              ? (std::vector{a, a, b, b, c, a, a, b, b, c, a, a, b, b, b})
-                                              : std::vector(15, a));
-  EXPECT_EQ(results(0.1, {6, 5}, {3, 5}), std::vector(30, 0.10000000000000002));
-  EXPECT_EQ(results(0.1, {6, 5}, {5, 7}), std::vector(30, 0.09999999999999999));
 }
 
 TEST(BoxOfDoubles, RefusesRowsThatAreTooShort) {
