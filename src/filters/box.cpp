@@ -231,7 +231,7 @@ template <class S, class L, class T, class F>
 void slideWindow(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t window, F resultOf) {
   // Of the window before the first one, whose first column is the zero. Floats would lose whole columns.
   std::conditional_t<std::is_floating_point_v<S>, double, S> total = 0;
-  for (std::ptrdiff_t i = 0; i < window - 1; ++i) total += Single{i}(sums);
+  for (std::ptrdiff_t i = 0; i < window - 1; ++i) total += Element{i}(sums);
   Vec<S, kLanes<S>> before = S(total);
   const auto makeResults = [&](auto at) __attribute__((always_inline)) {
     at.put(results, resultOf(runningSums(convert<S>(at(sums + window - 1) - at(sums - 1)), before)));

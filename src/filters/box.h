@@ -2,7 +2,7 @@
 //
 //   box.cpp          integers, by sums that no order of additions changes; the size of the buffer
 //   rounded_box.cpp  16-bit images under windows so large that floats round their sums
-//   float_box.cpp    floats
+//   float_box.cpp    floats, in the orders of float_box_orders.h
 //   double_box.cpp   doubles
 //
 // Where sums are rounded, each variant has an order of additions, which shows in the last bits of its
@@ -138,7 +138,7 @@ void sumOfRows(L* sums, Image<const T> rows, Size size) {
 // ---- Sums of floats along a row
 
 // One element of a row, which may stand at any byte.
-struct Single {
+struct Element {
   std::ptrdiff_t i;
   template <class T>
   ZEP_INLINE T operator()(const T* p) const {
@@ -156,7 +156,7 @@ struct Single {
 // the next boundary of the registers is.
 inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrdiff_t lead = 0) {
   constexpr int kN = kVariant < 3 ? 4 : 8;
-  const auto terms = [from](std::ptrdiff_t i) { return Single{i}(from); };
+  const auto terms = [from](std::ptrdiff_t i) { return Element{i}(from); };
   std::ptrdiff_t i = 0;
   if (n >= lead + 2 * kN) {
     sum = addSingly(sum, terms, i, lead);
@@ -193,7 +193,7 @@ void runDownColumns(const Piece<T, T>& piece, Size mask, F resultOf) {
   float* const sums = work.take<float>(columns + 1);
   LateRows<T> results(piece.dst, piece.size, piece.replacesSource, (mask.height - 1) / 2, work);
   sumOfRows(sums, piece.src, {columns, mask.height});
-  Single{columns}.put(sums, 0.0f);
+  Element{columns}.put(sums, 0.0f);
   for (std::ptrdiff_t y = 0; y < piece.size.height; ++y) {
     if (y > 0) moveDown(sums, sums, piece.src.row(y - 1 + mask.height), piece.src.row(y - 1), columns);
     runAlongSums(sums, results.from(y).first, piece.size.width, mask.width, resultOf);

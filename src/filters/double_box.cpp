@@ -14,12 +14,12 @@ struct RowOfWindows {
 // Each sum from the one before.
 template <Role kRole>
 static void runAlong(const RowOfWindows& row, const Stations<double>& to) {
-  double sum = row.window == 1 ? 0 : Single{0}(row.first);  // of all but the last pixel of the window
-  for (std::ptrdiff_t i = 1; i < row.window - 1; ++i) sum += Single{i}(row.first);
+  double sum = row.window == 1 ? 0 : Element{0}(row.first);  // of all but the last pixel of the window
+  for (std::ptrdiff_t i = 1; i < row.window - 1; ++i) sum += Element{i}(row.first);
   for (std::ptrdiff_t x = 0; x < row.width; ++x) {
-    const double whole = sum + Single{x + row.window - 1}(row.first);
-    deliver<kRole>(Single{x}, whole, totalOf<kRole>(Single{x}, whole, to), to);
-    sum = whole - Single{x}(row.first);
+    const double whole = sum + Element{x + row.window - 1}(row.first);
+    deliver<kRole>(Element{x}, whole, totalOf<kRole>(Element{x}, whole, to), to);
+    sum = whole - Element{x}(row.first);
   }
 }
 
@@ -46,7 +46,7 @@ class PairsOfWindows {
   ZEP_INLINE static void sumAll(std::ptrdiff_t width, bool takesLastPairTogether, Rows... rows) {
     std::ptrdiff_t x = 0;
     for (; x + 2 <= width; x += 2) (rows.sumPair(Whole<2>{x}), ...);
-    if (x < width) (rows.sumLast(Single{x}, takesLastPairTogether), ...);
+    if (x < width) (rows.sumLast(Element{x}, takesLastPairTogether), ...);
   }
 
  private:
@@ -56,7 +56,7 @@ class PairsOfWindows {
     sums = at.i ? moveOn(at, sums, kVariant < 4) : begin(at);
     deliver<kRole>(at, sums, totalOf<kRole>(at, sums, to), to);
   }
-  ZEP_INLINE void sumLast(Single at, bool takesLastPairTogether) const {
+  ZEP_INLINE void sumLast(Element at, bool takesLastPairTogether) const {
     const std::ptrdiff_t x = at.i;
     const double sum = x ? moveOn(at, firstLane(sums), kVariant < 4 || takesLastPairTogether) : begin(at);
     deliver<kRole>(at, sum, totalOf<kRole>(at, sum, to), to);

@@ -1,12 +1,51 @@
+// Means of floats. The order in which they are added:
+//
+//   variant 0       each sum of a row from the one before (RunningSums); in place, columns first
+//   variants 1 to 4 float_box_orders.h, a table; rows of few windows as variant 0
+//   variant 5       none that callers could rely on
 #include "filters/float_box.h"
 
+#include "simd/constants.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
 
-// ---- Variant 5 adds in another way. The sums of each row wait in a ring, times the factor of the mean
-// already. A result is the one above it plus the sum that enters, less the sum that leaves. From time to time
-// it is a sum of all rows again, so that errors do not grow, and infinities end.
+// ---- Variants 0 to 4
+
+// Calls f.operator()<kMethod>() with the method for windows of a width.
+template <class F>
+static void withMethod(int window, F f) {
+  if (window % 2 && window < 2 * kFloats)
+    withConstant<0, kFloats - 1>(window / 2, [=](auto half) {
+      f.template operator()<WindowMethod{0, 2 * half + 1}>();
+    });
+  else if (window >= kFloats)
+    withConstant<0, kFloats - 1>(window % kFloats, [=](auto rest) {
+      f.template operator()<WindowMethod{kFloats, rest}>();
+    });
+  else if (window == 4)  // 2, 4 and 6, where registers have eight lanes
+    f.template operator()<WindowMethod{4, 0}>();
+  else
+    f.template operator()<WindowMethod{4, 2}>();
+}
+
+static void averagePiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
+  const int window = int(mask.width);
+  if (kVariant == 0 && isInPlace)
+    return runDownColumns(piece, mask, [factor = factorOf(mask)](auto sums) { return sums * factor; });
+  if (mask.height == 1) return sumSingleRows(piece, window, isInPlace);
+  if (window == 1) return sumPiece<WindowMethod{0, 1}>(piece, mask, isInPlace);
+  if constexpr (kVariant >= 1 && kVariant <= 4)
+    if (piece.size.width > kFloats && piece.size.height > 1)
+      return withMethod(window, [&]<WindowMethod kMethod>() { sumPiece<kMethod>(piece, mask, isInPlace); });
+  sumPiece<WindowMethod{1, 0}>(piece, mask, isInPlace);
+}
+
+// ---- Variant 5
+
+// The sums of each row wait in a ring, times the factor of the mean already. A result is the one above it
+// plus the sum that enters, less the sum that leaves. From time to time it is a sum of all rows again, so
+// that errors do not grow, and infinities end.
 static constexpr std::ptrdiff_t kRowsUntilFreshSum = 35;
 
 // Calls use(sum), where sum(at) gives the sums of windows of `row`. Wide ones are put together from sums of
@@ -30,29 +69,7 @@ static void withWindowSums(const float* row, std::ptrdiff_t width, std::ptrdiff_
     else if constexpr (kCount > 3)
       scanRow<N>(width + window - kCount, [=](auto at) { at.put(halves, sum(at)); });
   };
-  switch (done) {
-    case 1:
-      begin(std::integral_constant<int, 1>());
-      break;
-    case 2:
-      begin(std::integral_constant<int, 2>());
-      break;
-    case 3:
-      begin(std::integral_constant<int, 3>());
-      break;
-    case 4:
-      begin(std::integral_constant<int, 4>());
-      break;
-    case 5:
-      begin(std::integral_constant<int, 5>());
-      break;
-    case 6:
-      begin(std::integral_constant<int, 6>());
-      break;
-    case 7:
-      begin(std::integral_constant<int, 7>());
-      break;
-  }
+  withConstant<1, 7>(int(done), begin);
   while (doublings--) {
     const float *const other = halves + done, *const oddPixel = row + 2 * done;
     const auto twice = [=](auto at) { return at(halves) + at(other); };
@@ -80,12 +97,11 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
   float* const copy = work.take<float>(columns);
   float* const halves = work.take<float>(columns);
   dst = dst.from(x, 0);
-  // Rows whose windows need a border begin anew, and so do those between them.
-  Reach border{0, 0, 0, 0};
-  if (usualCut(src) != Cut::none) border = borderOf(src);
-  const auto isFresh = [=, bottom = src.size.height - border.bottom](std::ptrdiff_t y) {
-    const std::ptrdiff_t begin = y < border.top ? 0 : y < bottom ? border.top : bottom;
-    return (y - begin) % kRowsUntilFreshSum == 0;
+  // Rows whose windows need a border above begin anew, and so do those that need one below, or none.
+  const Reach border = usualCut(src) == Cut::none ? Reach{0, 0, 0, 0} : borderOf(src);
+  const auto isFresh = [above = border.top, below = src.size.height - border.bottom](std::ptrdiff_t y) {
+    const std::ptrdiff_t first = y < above ? 0 : y < below ? above : below;
+    return (y - first) % kRowsUntilFreshSum == 0;
   };
   std::ptrdiff_t copied = PTRDIFF_MAX;  // the row in `copy`: above and below an image it is often the same
 
@@ -146,7 +162,7 @@ ZepStatus zepiFilterBoxBorder_32f_C1R(const float* pSrc, int srcStep, float* pDs
                    [](const BoxCall<float>& call) {
                      if constexpr (kVariant < 5) {
                        call.inPieces([&](const Piece<float, float>& piece, bool isInPlace) {
-                         filterFloats(piece, call.mask, isInPlace);
+                         averagePiece(piece, call.mask, isInPlace);
                        });
                      } else {
                        BoxCall<float> parts = call;  // sides in memory belong to the middle

@@ -1,5 +1,5 @@
-// The mean of floats in variants 0 to 4. How the sums of a row come about depends on the width of the
-// windows, the place in the row and the role of the row; the orders of additions are a table.
+// How variants 0 to 4 add floats for their mean: by orders that hang on the width of the windows, the place
+// in the row and the role of the row, as the tables in float_box_orders.h say.
 #pragma once
 
 #include "filters/box_rows.h"
@@ -9,10 +9,10 @@ namespace zep::ZEP_VARIANT {
 
 // ---- Orders
 
-// How windows of some widths are added up: the first two columns of the table.
-struct Method {
+// How windows of some widths are added up: the first two columns of the tables.
+struct WindowMethod {
   int step, width;
-  bool operator==(const Method&) const = default;
+  bool operator==(const WindowMethod&) const = default;
 };
 
 constexpr bool fits(const char* choices, char wanted) {
@@ -21,7 +21,8 @@ constexpr bool fits(const char* choices, char wanted) {
   return *choices;
 }
 
-constexpr const char* findOrder(const WindowOrder* o, Method method, char place, Role role = Role::only) {
+constexpr const char* findOrder(const WindowOrder* o, WindowMethod method, char place,
+                                Role role = Role::only) {
   while (o->step != method.step || (o->width != method.width && o->width != kAnyWidth) ||
          !fits(o->variants, '0' + kVariant) || !fits(o->places, place) || !fits(o->roles, char(role)))
     ++o;
@@ -41,8 +42,8 @@ struct WindowTerms {
   }
 };
 
-template <Method kMethod, char kPlace, Role kRole, class At, class V>
-ZEP_INLINE V sumWindow(At at, const float* pixels, V running, const Stations<float>& to) {
+template <WindowMethod kMethod, char kPlace, Role kRole, class At, class V>
+ZEP_INLINE V sumWindows(At at, const float* pixels, V running, const Stations<float>& to) {
   constexpr SumOrder kOrder = findOrder(kWindowOrders, kMethod, kPlace, kRole);
   const V sums = sumInOrder<kOrder>(WindowTerms<At, V>{at, pixels, running, to.accumulator});
   const bool isTotal = kOrder.has('S') || kOrder.has('s');
@@ -73,7 +74,7 @@ ZEP_INLINE Vec<float, 4> beginByFours(const RowOfFloats& row) {
   return kAddsOneMore ? sum + pixels(end) : sum;
 }
 
-template <Method kMethod>
+template <WindowMethod kMethod>
 ZEP_INLINE Vec<float, 8> beginByEights(const RowOfFloats& row) {
   constexpr SumOrder kFirst = findOrder(kBeginnings, kMethod, 'F'),
                      kNext = findOrder(kBeginnings, kMethod, 'B'),
@@ -88,7 +89,7 @@ ZEP_INLINE Vec<float, 8> beginByEights(const RowOfFloats& row) {
 
 // The running sum from the sums of the windows one step before. `first` is the first pixel that leaves,
 // `next` the first one behind the old running sum.
-template <Method kMethod, char kPlace, Role kRole, class At, class V>
+template <WindowMethod kMethod, char kPlace, Role kRole, class At, class V>
 ZEP_INLINE V moveOn(At at, V sum, const float* first, const float* next) {
   constexpr SumOrder kOrder = findOrder(kMoves, kMethod, kPlace, kRole);
   const auto pixels = [=](std::ptrdiff_t i) {
@@ -101,12 +102,12 @@ ZEP_INLINE V moveOn(At at, V sum, const float* first, const float* next) {
 
 inline constexpr int kFloats = kVariant < 3 ? 4 : 8;  // that variants 1 to 4 add side by side
 
-template <Method kMethod, Role kRole>
-class SumsOfRow {
+template <WindowMethod kMethod, Role kRole>
+class BlocksOfWindows {
  public:
   static constexpr int N = kMethod.step ? kMethod.step : kFloats;
 
-  SumsOfRow(const RowOfFloats& row, const Stations<float>& to)
+  BlocksOfWindows(const RowOfFloats& row, const Stations<float>& to)
       : row(row), to(to), next(row.first), whole(row.width / N * N) {
     constexpr int kRest = kMethod.width;
     if constexpr (kMethod.step == 4) {
@@ -133,7 +134,7 @@ class SumsOfRow {
   template <char kPlace>
   void sumBlock(std::ptrdiff_t x) {
     const Whole<N> at{x};
-    sums = sumWindow<kMethod, kPlace, kRole>(at, next, running, to);
+    sums = sumWindows<kMethod, kPlace, kRole>(at, next, running, to);
     if constexpr (kMethod.step > 0 && kPlace != 'L')
       running = moveOn<kMethod, kPlace, kRole>(at, sums, row.first, next);
   }
@@ -143,19 +144,19 @@ class SumsOfRow {
     std::ptrdiff_t x = whole;
     if constexpr (N == 8)
       if (row.width & 4) sumEnd<'Q'>(Whole<4>{x}, lower(sums)), x += 4;
-    const bool isAlone = kMethod == Method{0, 7} && N == 8 && x == whole && !isInPlace;
+    const bool isAlone = kMethod == WindowMethod{0, 7} && N == 8 && x == whole && !isInPlace;
     for (; x + 2 <= row.width; x += 2)
-      for (const Single at : {Single{x}, Single{x + 1}})
+      for (const Element at : {Element{x}, Element{x + 1}})
         isAlone ? sumEnd<'p'>(at, sumBefore(at)) : sumEnd<'P'>(at, sumBefore(at));
-    if (const Single at{x}; x < row.width)
+    if (const Element at{x}; x < row.width)
       isAlone ? sumEnd<'s'>(at, sumBefore(at)) : sumEnd<'S'>(at, sumBefore(at));
   }
 
   static constexpr bool kIsLast = kRole == Role::last;
-  static constexpr bool kHasFirst = kVariant < 3 && kMethod == Method{0, 7};
+  static constexpr bool kHasFirst = kVariant < 3 && kMethod == WindowMethod{0, 7};
 
   // The sum of the window N columns before.
-  float sumBefore(Single at) const {
+  float sumBefore(Element at) const {
     float lanes[N];
     store(lanes, sums);
     return lanes[at.i - whole];
@@ -171,7 +172,7 @@ class SumsOfRow {
         for (int i = 1; i < kMethod.width; ++i) rest += at(next + i);
         sum = (sum + rest) - rest;
       }
-    sumWindow<kMethod, kPlace, kRole>(at, next, sum, to);
+    sumWindows<kMethod, kPlace, kRole>(at, next, sum, to);
   }
 
   const RowOfFloats row;
@@ -190,7 +191,7 @@ inline std::ptrdiff_t leadOf(const float* first, std::ptrdiff_t n) {
 
 // All but the last pixel of the first window.
 inline float beginSingly(const RowOfFloats& row) {
-  return addFloats(Single{0}(row.first), row.first + 1, row.window - 2,
+  return addFloats(Element{0}(row.first), row.first + 1, row.window - 2,
                    leadOf(row.first + 1, row.window - 2));
 }
 
@@ -201,7 +202,7 @@ struct RunningSums {
   Stations<float> to;
   float sum;  // all but the last pixel of the next window
 
-  ZEP_INLINE void makeNext(Single at) {
+  ZEP_INLINE void makeNext(Element at) {
     const float whole = sum + at(row.first + row.window - 1);
     deliver<kRole>(at, whole, totalOf<kRole>(at, whole, to), to);
     sum = whole - at(row.first);
@@ -211,14 +212,14 @@ struct RunningSums {
 // The sums of a row are one long chain of additions: two rows have two, and take little longer than one.
 template <class... Rows>
 void sumSingly(std::ptrdiff_t width, Rows... rows) {
-  for (std::ptrdiff_t x = 0; x < width; ++x) (rows.makeNext(Single{x}), ...);
+  for (std::ptrdiff_t x = 0; x < width; ++x) (rows.makeNext(Element{x}), ...);
 }
 
 // ---- Pieces
 
 // Windows of one row, in place: each row is copied first, and has an order of its own for its first sum.
 inline float beginInPlace(const RowOfFloats& row, const float* place) {
-  const auto pixels = [first = row.first](std::ptrdiff_t i) { return Single{i}(first); };
+  const auto pixels = [first = row.first](std::ptrdiff_t i) { return Element{i}(first); };
   const std::ptrdiff_t end = row.window - 1, n = end - 1;
   float sum = pixels(0);
   std::ptrdiff_t i = 1;
@@ -249,14 +250,15 @@ inline void sumSingleRows(const Piece<float, float>& piece, int window, bool isI
 }
 
 // Flat, as a call would hand the sums over in memory, which takes longer than a short row.
-template <Method kMethod>
+template <WindowMethod kMethod>
 [[gnu::flatten]] void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
   const Size size = piece.size;
   Workspace work = piece.work;
   const std::ptrdiff_t rowsToKeep = piece.replacesSource ? smallest(mask.height, size.height) : size.height;
   const Image<float> keeping =
       piece.replacesSource ? work.takeImage<float>({size.width, rowsToKeep}) : piece.dst;
-  const float factor = kMethod == Method{0, 5} && kVariant >= 3 ? 0.2f / float(mask.height) : factorOf(mask);
+  const float factor =
+      kMethod == WindowMethod{0, 5} && kVariant >= 3 ? 0.2f / float(mask.height) : factorOf(mask);
   const auto rowAt = [=](std::ptrdiff_t y) {
     return RowOfFloats{piece.src.row(y), size.width, int(mask.width)};
   };
@@ -265,7 +267,7 @@ template <Method kMethod>
     if constexpr (kMethod.step == 1) {
       sumSingly(size.width, RunningSums<kRole>{rowAt(y), to, beginSingly(rowAt(y))});
     } else if constexpr (kRole != Role::only) {
-      using Sums = SumsOfRow<kMethod, kRole>;
+      using Sums = BlocksOfWindows<kMethod, kRole>;
       Sums::sumAll(isInPlace, Sums(rowAt(y), to));
     }
   };
@@ -273,7 +275,7 @@ template <Method kMethod>
     if (piece.replacesSource && mask.height <= 3)
       return false;  // the first would replace what the second reads
     if constexpr (kMethod.step > 1) {
-      using Sums = SumsOfRow<kMethod, Role::middle>;
+      using Sums = BlocksOfWindows<kMethod, Role::middle>;
       Sums::sumAll(isInPlace, Sums(rowAt(y), to), Sums(rowAt(y + 1), toNext));
       return true;
     } else if constexpr (kMethod.step == 1 && kVariant == 0) {  // later variants have short rows only here
@@ -285,69 +287,6 @@ template <Method kMethod>
     return false;
   };
   sumRows(size.height, mask.height, piece.dst, keeping, rowsToKeep, factor, sumRow, sumTwoRows);
-}
-
-// Calls f.operator()<kMethod>() with the method for windows of a width.
-template <class F>
-void withMethod(int window, F f) {
-  constexpr bool kHasEights = kFloats == 8;
-  switch (window % 2 && window < 2 * kFloats ? window : 0) {
-    case 1:
-      return f.template operator()<Method{0, 1}>();
-    case 3:
-      return f.template operator()<Method{0, 3}>();
-    case 5:
-      return f.template operator()<Method{0, 5}>();
-    case 7:
-      return f.template operator()<Method{0, 7}>();
-  }
-  if constexpr (kHasEights) {
-    switch (window < 16 && window % 2 ? window : 0) {
-      case 9:
-        return f.template operator()<Method{0, 9}>();
-      case 11:
-        return f.template operator()<Method{0, 11}>();
-      case 13:
-        return f.template operator()<Method{0, 13}>();
-      case 15:
-        return f.template operator()<Method{0, 15}>();
-    }
-    if (window >= 8) switch (window % 8) {
-        case 0:
-          return f.template operator()<Method{8, 0}>();
-        case 1:
-          return f.template operator()<Method{8, 1}>();
-        case 2:
-          return f.template operator()<Method{8, 2}>();
-        case 3:
-          return f.template operator()<Method{8, 3}>();
-        case 4:
-          return f.template operator()<Method{8, 4}>();
-        case 5:
-          return f.template operator()<Method{8, 5}>();
-        case 6:
-          return f.template operator()<Method{8, 6}>();
-        case 7:
-          return f.template operator()<Method{8, 7}>();
-      }
-  } else {
-    if (window % 4 == 1) return f.template operator()<Method{4, 1}>();
-    if (window % 4 == 3) return f.template operator()<Method{4, 3}>();
-  }
-  if (window % 4 == 0) return f.template operator()<Method{4, 0}>();
-  return f.template operator()<Method{4, 2}>();
-}
-
-inline void filterFloats(const Piece<float, float>& piece, Size mask, bool isInPlace) {
-  const int window = int(mask.width);
-  if (kVariant == 0 && isInPlace)
-    return runDownColumns(piece, mask, [factor = factorOf(mask)](auto sums) { return sums * factor; });
-  if (mask.height == 1) return sumSingleRows(piece, window, isInPlace);
-  if (window == 1) return sumPiece<Method{0, 1}>(piece, mask, isInPlace);
-  if constexpr (kVariant >= 1 && kVariant <= 4)
-    if (piece.size.width > kFloats && piece.size.height > 1)
-      return withMethod(window, [&]<Method kMethod>() { sumPiece<kMethod>(piece, mask, isInPlace); });
-  sumPiece<Method{1, 0}>(piece, mask, isInPlace);
 }
 
 }  // namespace zep::ZEP_VARIANT

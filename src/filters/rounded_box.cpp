@@ -59,14 +59,14 @@ class RowOfGroups {
   void makeLast(std::ptrdiff_t x, std::ptrdiff_t width) const {
     Vec<float, 4> sums = running;
     for (int lane = 0; x < width; ++x, ++lane, sums = lanesFrom<1>(sums, sums)) {
-      const auto column = [=, this](std::ptrdiff_t i) { return Single{x + inGroups + i}(row.columns); };
+      const auto column = [=, this](std::ptrdiff_t i) { return Element{x + inGroups + i}(row.columns); };
       const float rest = kRest == 0   ? 0
                          : kRest == 1 ? column(0)
                          : kRest == 2 ? column(1) + column(0)
                                       : (column(1) + column(0)) + column(2);
       float sum = firstLane(sums);
       if (lane == 2) sum = (sum + rest) - rest;  // two results are made at a time, and this one is in between
-      Single{x}.put(row.results, firstLane(product(Vec<float, 8>(sum + rest))));
+      Element{x}.put(row.results, firstLane(product(Vec<float, 8>(sum + rest))));
     }
   }
 

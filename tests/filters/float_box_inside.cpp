@@ -55,7 +55,12 @@ TEST(BoxOfFloats, KeepsTheOrderOfItsAdditions) {
   const u32* const expected = kChecksums[kVariant < 3 ? 0 : kVariant - 2];
   for (int i = 0; i < kWidths; ++i) {
     const u32 checksum = checksumOf(kFirstWidth + i, [](const Piece<float, float>& piece, Size mask) {
-      filterFloats(piece, mask, false);
+      const Image<const float> middles = piece.src.from(reachOf(mask).left, reachOf(mask).top);
+      u8 buffer;  // not needed
+      ZEP_VARIANT::zepiFilterBoxBorder_32f_C1R(
+          middles.first, int(middles.step), piece.dst.first, int(piece.dst.step),
+          {int(piece.size.width), int(piece.size.height)}, {int(mask.width), int(mask.height)}, zepMoreAround,
+          nullptr, &buffer);
     });
     EXPECT_EQ(checksum, expected[i] ? expected[i] : checksum) << "width " << kFirstWidth + i;
   }
@@ -80,7 +85,9 @@ TEST(BoxOfFloats, AddsByFoursInEveryVariant) {
     for (const int width : {9, 13, 17, 21})
       for (const bool inPlace : {false, true}) {
         const u32 checksum = checksumOf(width, [=](const Piece<float, float>& piece, Size mask) {
-          const auto filter = [=](const Piece<float, float>& p) { sumPiece<Method{4, 1}>(p, mask, inPlace); };
+          const auto filter = [=](const Piece<float, float>& p) {
+            sumPiece<WindowMethod{4, 1}>(p, mask, inPlace);
+          };
           inPlace ? filterInPlace(piece, mask, filter) : filter(piece);
         });
         EXPECT_EQ(checksum, kChecksums[0][width - kFirstWidth]) << "width " << width;
