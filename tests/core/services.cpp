@@ -1,11 +1,12 @@
 // Memory, statuses, version records, and the floating-point environment.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 
 #include "core/dispatch.h"
 #include "core/floating_point.h"
-#include "core/queries.h"
+#include "unexported/core/queries.h"
 #include "zep.h"
 
 TEST(Memory, BeginsAtACacheLine) {
@@ -113,6 +114,39 @@ TEST(Queries, AgreeWithTheProcessor) {
   EXPECT_EQ(info.avx, (mask & kAvx) != 0);
   const std::uint64_t before = readTimeStampBeforeCpuid();
   EXPECT_LT(before, readTimeStampAfterCpuid());
+  EXPECT_GE(coresPerPackage(kThisProcessor), 1);
+
+  if (kThisProcessor.cpuid(0x80000001, 0).edx >> 27 & 1) {  // the oldest cannot read it in order
+    const std::uint64_t ordered = readTimeStampOrderedBeforeCpuid();
+    EXPECT_LT(ordered, readTimeStampOrderedAfterCpuid());
+  }
+}
+
+TEST(Queries, TellWhatIsSet) {
+  std::uint8_t lanes[16];
+  fillVectorRegisters();
+  asm volatile("movups %%xmm5, %0" : "=m"(lanes));
+  zepGetClearX87Status();
+  volatile long double number = 0;
+  number = 1 / number;
+  constexpr std::uint32_t kExceptions = 0x3F, kDivisionByZero = 4;
+  const struct {
+    const char* what;
+    std::uint32_t is, expected;
+  } answers[] = {
+      {"time stamps", hasTimeStampCounter(kThisProcessor), 1},
+      {"a filled register", lanes[15], 0xFF},
+      {"denormals as zero", zepCpuHasDaz(), 1},
+      {"x87 status", zepGetX87Status() & kExceptions, kDivisionByZero},
+      {"its portable form", zepGetX87StatusAbstract(), 8},
+      {"cleared", zepGetClearX87StatusAbstract(), 8},
+      {"no status", zepGetClearX87Status() & kExceptions, 0},
+      {"finite", std::uint32_t(zepIsFinite_64f(-1e308)), 1},
+      {"infinite", std::uint32_t(zepIsFinite_64f(-INFINITY)), 0},
+      {"a number", std::uint32_t(zepIsNan_64f(INFINITY)), 0},
+      {"not a number", std::uint32_t(zepIsNan_64f(NAN)), 1},
+  };
+  for (const auto& answer : answers) EXPECT_EQ(answer.is, answer.expected) << answer.what;
 }
 
 }  // namespace zep

@@ -1,15 +1,20 @@
-#include "core/queries.h"
+// What can be told of the processor and set in it, beyond what the operations of the library need.
+#pragma once
 
+#include <cstdint>
 #include <cstring>
 
 #include "core/features.h"
 #include "core/floating_point.h"
+#include "core/processor.h"
 
 namespace zep {
 
 // ---- The processor
 
-ZepStatus zepQueryCpuFeatures(FeatureMask* pMask, CpuidRegisters* pRecord) {
+// Writes the detected features to *pMask. Fills the record, if there is one, from CPUID: the leaf and subleaf
+// in its EAX and ECX where *pMask held the characters "getinfoa", else leaf 1.
+inline ZepStatus zepQueryCpuFeatures(FeatureMask* pMask, CpuidRegisters* pRecord) {
   if (!pMask) return zepStsNullPtrErr;
   const bool asksForLeaf = std::memcmp(pMask, "getinfoa", sizeof(*pMask)) == 0;
   *pMask = detectedFeatures();
@@ -18,24 +23,31 @@ ZepStatus zepQueryCpuFeatures(FeatureMask* pMask, CpuidRegisters* pRecord) {
   return zepStsNoErr;
 }
 
-static bool bitOf(std::uint32_t bits, int i) { return bits >> i & 1; }
+inline bool bitOf(std::uint32_t bits, int i) { return bits >> i & 1; }
 
-bool hasTimeStampCounter(const ProcessorSource& source) { return bitOf(source.cpuid(1, 0).edx, 4); }
+inline bool hasTimeStampCounter(const ProcessorSource& source) { return bitOf(source.cpuid(1, 0).edx, 4); }
 
-bool has64BitMode(const ProcessorSource& source) {
+inline bool has64BitMode(const ProcessorSource& source) {
   return source.cpuid(0x80000000, 0).eax >= 0x80000001 && bitOf(source.cpuid(0x80000001, 0).edx, 29);
 }
 
-bool hasSeveralLogicalProcessors(const ProcessorSource& source) {
+inline bool hasSeveralLogicalProcessors(const ProcessorSource& source) {
   const CpuidRegisters r = source.cpuid(1, 0);
   return bitOf(r.edx, 28) && (r.ebx >> 16 & 0xFF) > 1;
 }
 
-int coresPerPackage(const ProcessorSource& source) {
+inline int coresPerPackage(const ProcessorSource& source) {
   return source.cpuid(0, 0).eax < 4 ? 1 : int(source.cpuid(4, 0).eax >> 26) + 1;
 }
 
-void zepCpuGetInfo(const ProcessorSource& source, ZepCpuInfo* pInfo) {
+struct ZepCpuInfo {
+  std::int32_t family, stepping, model, type;
+  std::int32_t leaf1Edx, leaf2Eax, leaf2Edx;
+  std::int32_t mmx, reserved, sse, sse2, severalLogicalProcessors, sse3, mode64Bit, ssse3, coresPerPackage;
+  std::int32_t sse41, sse42, extendedFamily, extendedModel, movbe, avx, osxsave;
+};
+// Leaves `reserved` alone.
+inline void zepCpuGetInfo(const ProcessorSource& source, ZepCpuInfo* pInfo) {
   const CpuidRegisters leaf1 = source.cpuid(1, 0), leaf2 = source.cpuid(2, 0);
   const FeatureMask features = detectFeatures(source);
   const auto has = [&](FeatureMask feature) { return std::int32_t((features & feature) != 0); };
@@ -67,32 +79,35 @@ void zepCpuGetInfo(const ProcessorSource& source, ZepCpuInfo* pInfo) {
             .osxsave = bitOf(leaf1.ecx, 27)};
 }
 
-std::uint64_t readTimeStamp() { return __builtin_ia32_rdtsc(); }
+// The time-stamp counter. CPUID before it waits for what came earlier, CPUID after it holds back what
+// follows; the ordered read itself waits for earlier loads.
+inline std::uint64_t readTimeStamp() { return __builtin_ia32_rdtsc(); }
 
-static std::uint64_t readTimeStampOrdered() {
+inline std::uint64_t readTimeStampOrdered() {
   std::uint32_t processor;
   return __builtin_ia32_rdtscp(&processor);
 }
 
 // CPUID, which lets no instruction pass, before or after the reading.
 template <class Read>
-static std::uint64_t afterCpuid(Read read) {
+std::uint64_t afterCpuid(Read read) {
   kThisProcessor.cpuid(0, 0);
   return read();
 }
 template <class Read>
-static std::uint64_t beforeCpuid(Read read) {
+std::uint64_t beforeCpuid(Read read) {
   const std::uint64_t time = read();
   kThisProcessor.cpuid(0, 0);
   return time;
 }
 
-std::uint64_t readTimeStampAfterCpuid() { return afterCpuid(readTimeStamp); }
-std::uint64_t readTimeStampBeforeCpuid() { return beforeCpuid(readTimeStamp); }
-std::uint64_t readTimeStampOrderedAfterCpuid() { return afterCpuid(readTimeStampOrdered); }
-std::uint64_t readTimeStampOrderedBeforeCpuid() { return beforeCpuid(readTimeStampOrdered); }
+inline std::uint64_t readTimeStampAfterCpuid() { return afterCpuid(readTimeStamp); }
+inline std::uint64_t readTimeStampBeforeCpuid() { return beforeCpuid(readTimeStamp); }
+inline std::uint64_t readTimeStampOrderedAfterCpuid() { return afterCpuid(readTimeStampOrdered); }
+inline std::uint64_t readTimeStampOrderedBeforeCpuid() { return beforeCpuid(readTimeStampOrdered); }
 
-void fillVectorRegisters() {
+// Sets all bits of the vector registers 0 to 5, in their full AVX width where the system saves it.
+inline void fillVectorRegisters() {
   if (detectedFeatures() & kAvxState)
     asm volatile(
         "vxorps %%ymm0, %%ymm0, %%ymm0\n\t"
@@ -117,22 +132,23 @@ void fillVectorRegisters() {
 
 // ---- The floating-point units
 
-std::uint32_t zepSetMxcsrMasked(std::uint32_t value, std::uint32_t mask) {
+// All that set a control register return what it was.
+inline std::uint32_t zepSetMxcsrMasked(std::uint32_t value, std::uint32_t mask) {
   const std::uint32_t before = getMxcsr();
   loadMxcsr((before & ~mask) | (value & mask));
   return before;
 }
 
-std::uint32_t zepResetMxcsr() { return zepSetMxcsrMasked(kDefaultMxcsr, ~0u); }
+inline std::uint32_t zepResetMxcsr() { return zepSetMxcsrMasked(kDefaultMxcsr, ~0u); }
 
-std::uint32_t zepSetMxcsrRounding(std::uint32_t mode) {
+inline std::uint32_t zepSetMxcsrRounding(std::uint32_t mode) {
   constexpr std::uint32_t kRounding = 0x6000;
   const std::uint32_t before = getMxcsr();
   if ((before & kRounding) != mode) loadMxcsr((before & ~kRounding) | mode);
   return before;
 }
 
-bool zepCpuHasDaz() {
+inline bool zepCpuHasDaz() {
   alignas(16) std::uint8_t state[512] = {};
   asm volatile("fxsave %0" : "+m"(state));
   std::uint32_t writableBits;  // 0 on processors that are too old to say
@@ -140,53 +156,54 @@ bool zepCpuHasDaz() {
   return bitOf(writableBits, 6);
 }
 
-std::uint32_t zepGetX87Status() {
+inline std::uint32_t zepGetX87Status() {
   std::uint16_t status;
   asm volatile("fnstsw %0" : "=m"(status));
   return status;
 }
 
-std::uint32_t zepGetClearX87Status() {
+inline std::uint32_t zepGetClearX87Status() {
   const std::uint32_t status = zepGetX87Status();
   asm volatile("fnclex");
   return status;
 }
 
-std::uint32_t zepSetX87ControlMasked(std::uint32_t value, std::uint32_t mask) {
+inline std::uint32_t zepSetX87ControlMasked(std::uint32_t value, std::uint32_t mask) {
   const std::uint32_t before = getX87Control();
   loadX87Control(std::uint16_t((before & ~mask) | (value & mask)));
   return before;
 }
 
-std::uint32_t zepSetX87ControlIfChanged(std::uint32_t value, std::uint32_t mask) {
+inline std::uint32_t zepSetX87ControlIfChanged(std::uint32_t value, std::uint32_t mask) {
   const std::uint32_t before = getX87Control();
   if ((before & mask) != value) loadX87Control(std::uint16_t((before & ~mask) | value));
   return before;
 }
 
-// Which bits of the registers stand for which of the portable format.
+// What follows uses the format of the C runtime's portable functions: exceptions 0x8001F, rounding 0x300,
+// precision 0x30000, infinity 0x40000.
 struct BitPair {
   std::uint32_t x87, abstract;
 };
-static constexpr BitPair kExceptions[] = {{0x01, 0x10}, {0x02, 0x80000}, {0x04, 0x08},
+inline constexpr BitPair kExceptions[] = {{0x01, 0x10}, {0x02, 0x80000}, {0x04, 0x08},
                                           {0x08, 0x04}, {0x10, 0x02},    {0x20, 0x01}};
-static constexpr BitPair kPrecisions[] = {{0x000, 0x20000}, {0x200, 0x10000}, {0x300, 0}, {0x100, 0}};
+inline constexpr BitPair kPrecisions[] = {{0x000, 0x20000}, {0x200, 0x10000}, {0x300, 0}, {0x100, 0}};
 
-static std::uint32_t abstractExceptions(std::uint32_t x87) {
+inline std::uint32_t abstractExceptions(std::uint32_t x87) {
   std::uint32_t abstract = 0;
   for (const BitPair& e : kExceptions)
     if (x87 & e.x87) abstract |= e.abstract;
   return abstract;
 }
 
-static std::uint32_t abstractControl(std::uint32_t x87) {
+inline std::uint32_t abstractControl(std::uint32_t x87) {
   std::uint32_t abstract = abstractExceptions(x87) | (x87 >> 2 & 0x300) | (x87 & 0x1000 ? 0x40000 : 0);
   for (const BitPair& p : kPrecisions)
     if ((x87 & 0x300) == p.x87) abstract |= p.abstract;
   return abstract;
 }
 
-static std::uint32_t x87Control(std::uint32_t abstract) {
+inline std::uint32_t x87Control(std::uint32_t abstract) {
   std::uint32_t x87 = (abstract & 0x300) << 2 | (abstract & 0x40000 ? 0x1000 : 0);
   for (const BitPair& e : kExceptions)
     if (abstract & e.abstract) x87 |= e.x87;
@@ -200,22 +217,22 @@ static std::uint32_t x87Control(std::uint32_t abstract) {
   }
 }
 
-std::uint32_t zepControlX87Abstract(std::uint32_t value, std::uint32_t mask) {
+inline std::uint32_t zepControlX87Abstract(std::uint32_t value, std::uint32_t mask) {
   const std::uint32_t wanted = (abstractControl(getX87Control()) & ~mask) | (value & mask);
   loadX87Control(std::uint16_t(x87Control(wanted)));
   return abstractControl(getX87Control());
 }
 
-std::uint32_t zepGetX87StatusAbstract() { return abstractExceptions(zepGetX87Status()); }
-std::uint32_t zepGetClearX87StatusAbstract() { return abstractExceptions(zepGetClearX87Status()); }
+inline std::uint32_t zepGetX87StatusAbstract() { return abstractExceptions(zepGetX87Status()); }
+inline std::uint32_t zepGetClearX87StatusAbstract() { return abstractExceptions(zepGetClearX87Status()); }
 
-int zepIsFinite_64f(double value) {
+inline int zepIsFinite_64f(double value) {
   constexpr std::uint64_t kExponent = 0x7FF0000000000000;
   std::uint64_t bits;
   std::memcpy(&bits, &value, sizeof(bits));
   return (bits & kExponent) != kExponent;
 }
 
-int zepIsNan_64f(double value) { return value != value; }
+inline int zepIsNan_64f(double value) { return value != value; }
 
 }  // namespace zep
