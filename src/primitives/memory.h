@@ -64,11 +64,4 @@ ZEP_INLINE void fillImage(Size size, T value, Image<T> dst) {
   if (!mapShortImage(size, pixels, bitsOf(dst))) fillRows(size, pixels, bitsOf(dst));
 }
 
-// The same with pixels of K numbers.
-template <class T, int K>
-void fillImage(Size size, const Cycle<T, K>& pixel, Image<T> dst) {
-  fillRows(
-      {size.width * K, size.height}, [&](auto at) { return at(pixel); }, dst);
-}
-
 }  // namespace zep::ZEP_VARIANT

@@ -7,8 +7,8 @@
 #include <cmath>
 #include <vector>
 
-#include "image/threshold.h"
 #include "support/pictures.h"
+#include "unexported/image/channels.h"
 #include "unexported/signal/constants.h"
 
 namespace zep::ZEP_VARIANT {

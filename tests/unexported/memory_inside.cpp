@@ -58,6 +58,27 @@ TEST(Masks, SelectPixelsOfAllSizes) {
   });
 }
 
+template <class T, int K>
+void testPixels() {
+  T pixel[K];
+  for (int i = 0; i < K; ++i) pixel[i] = T(100 + i);
+  for (int width : {1, 2, 5, 11, 50, 333}) {
+    Picture<T> result(width * K, 2, 3), expected(width * K, 2, 3);
+    expected.draw([&](int x, int) { return pixel[x % K]; });
+    setPixels<K>(pixel, result.data(), result.step, {width, 2});
+    ASSERT_TRUE(result == expected) << width << " pixels of " << K << " numbers of " << sizeof(T) << " bytes";
+  }
+}
+
+TEST(Set, RepeatsPixelsOfSeveralNumbers) {
+  testPixels<u8, 3>();
+  testPixels<s16, 3>();
+  testPixels<s32, 3>();
+  testPixels<u8, 4>();
+  testPixels<s32, 2>();
+  testPixels<s32, 4>();
+}
+
 TEST(Set, ChecksPixelsOfSeveralNumbers) {
   const u16 pixel[] = {1, 2, 3, 4}, *const none = nullptr;
   u16 image[9] = {};

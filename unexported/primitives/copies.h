@@ -9,7 +9,10 @@ namespace zep::ZEP_VARIANT {
 template <int K, class T>
 ZepStatus setPixels(const T* pixel, T* dst, int dstStep, ZepRoiSize size) {
   if (const ZepStatus error = checkImages(size, dst, pixel)) return error;
-  fillImage(size, Cycle<T, K>(pixel), Image<T>{dst, dstStep});
+  const Cycle<T, K> cycle(pixel);
+  fillRows(
+      {std::ptrdiff_t{size.width} * K, size.height}, [&](auto at) { return at(cycle); },
+      Image<T>{dst, dstStep});
   return zepStsNoErr;
 }
 

@@ -1,5 +1,5 @@
 // Thresholds of every type and layout, which no export offers, against their rules for single numbers.
-#include "image/threshold.h"
+#include "unexported/image/channels.h"
 
 #include <gtest/gtest.h>
 
