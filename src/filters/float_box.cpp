@@ -12,21 +12,20 @@ namespace zep::ZEP_VARIANT {
 
 // ---- Variants 0 to 4
 
-// Calls f.operator()<kMethod>() with the method for windows of a width.
-template <class F>
-static void withMethod(int window, F f) {
+// A template, so that only variants that do so compile it: the tables have no orders for others.
+template <class P>
+static void averageSideBySide(const P& piece, Size mask, bool isInPlace) {
+  const int window = int(mask.width);
   if (window % 2 && window < 2 * kFloats)
-    withConstant<0, kFloats - 1>(window / 2, [=](auto half) {
-      f.template operator()<WindowMethod{0, 2 * half + 1}>();
+    withConstant<0, kFloats - 1>(window / 2, [&](auto half) {
+      sumPiece<WindowMethod{0, 2 * half + 1}>(piece, mask, isInPlace);
     });
   else if (window >= kFloats)
-    withConstant<0, kFloats - 1>(window % kFloats, [=](auto rest) {
-      f.template operator()<WindowMethod{kFloats, rest}>();
-    });
+    sumWideWindows(piece, mask, isInPlace);
   else if (window == 4)  // 2, 4 and 6, where registers have eight lanes
-    f.template operator()<WindowMethod{4, 0}>();
+    sumPiece<WindowMethod{4, 0}>(piece, mask, isInPlace);
   else
-    f.template operator()<WindowMethod{4, 2}>();
+    sumPiece<WindowMethod{4, 2}>(piece, mask, isInPlace);
 }
 
 static void averagePiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
@@ -35,9 +34,8 @@ static void averagePiece(const Piece<float, float>& piece, Size mask, bool isInP
     return runDownColumns(piece, mask, [factor = factorOf(mask)](auto sums) { return sums * factor; });
   if (mask.height == 1) return sumSingleRows(piece, window, isInPlace);
   if (window == 1) return sumPiece<WindowMethod{0, 1}>(piece, mask, isInPlace);
-  if constexpr (kVariant >= 1 && kVariant <= 4)
-    if (piece.size.width > kFloats && piece.size.height > 1)
-      return withMethod(window, [&]<WindowMethod kMethod>() { sumPiece<kMethod>(piece, mask, isInPlace); });
+  if constexpr (kAddsSideBySide)
+    if (piece.size.width > kFloats && piece.size.height > 1) return averageSideBySide(piece, mask, isInPlace);
   sumPiece<WindowMethod{1, 0}>(piece, mask, isInPlace);
 }
 

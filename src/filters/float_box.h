@@ -100,7 +100,8 @@ ZEP_INLINE V moveOn(At at, V sum, const float* first, const float* next) {
 
 // ---- Rows
 
-inline constexpr int kFloats = kVariant < 3 ? 4 : 8;  // that variants 1 to 4 add side by side
+inline constexpr bool kAddsSideBySide = kVariant >= 1 && kVariant <= 4;
+inline constexpr int kFloats = kVariant < 3 ? 4 : 8;  // so many
 
 template <WindowMethod kMethod, Role kRole>
 class BlocksOfWindows {
@@ -288,5 +289,9 @@ template <WindowMethod kMethod>
   };
   sumRows(size.height, mask.height, piece.dst, keeping, rowsToKeep, factor, sumRow, sumTwoRows);
 }
+
+// For windows of kFloats columns and more, by running sums. In a source of its own, as the compiler takes
+// long.
+void sumWideWindows(const Piece<float, float>& piece, Size mask, bool isInPlace);
 
 }  // namespace zep::ZEP_VARIANT
