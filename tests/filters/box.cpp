@@ -121,17 +121,17 @@ TEST(Box, ForgetsAnInfinityOnlyInVariant5) {
   constexpr int kWidth = 12, kHeight = 82, kStep = kWidth * sizeof(float);
   const Guarded<uint8_t> buffer = bufferFor({kWidth, kHeight}, {3, 3}, zepType32f);
   for (const bool isInPlace : {false, true})
-    for (const int border : {zepReplicate | 0, zepReplicate | zepMoreAbove}) {
+    for (const int sides : {0, int(zepMoreAbove)}) {
       std::vector<float> image(kWidth * (kHeight + 1), 1), others(image.size());
       float* const first = &image[kWidth];
       first[kWidth * 4 + 5] = INFINITY;
       float* const means = isInPlace ? first : others.data();
-      zepiFilterBoxBorder_32f_C1R(first, kStep, means, kStep, {kWidth, kHeight}, {3, 3}, border, nullptr,
-                                  buffer.data);
-      const int fresh = border == zepReplicate ? 36 : 35;
+      zepiFilterBoxBorder_32f_C1R(first, kStep, means, kStep, {kWidth, kHeight}, {3, 3}, zepReplicate | sides,
+                                  nullptr, buffer.data);
+      const int fresh = sides ? 35 : 36;
       EXPECT_FLOAT_EQ(means[kWidth * 2 + 5], 1);
       EXPECT_FALSE(std::isfinite(means[kWidth * (fresh - 1) + 5]));
-      EXPECT_EQ(std::isfinite(means[kWidth * fresh + 5]), zep::variant == 5) << border << isInPlace;
+      EXPECT_EQ(std::isfinite(means[kWidth * fresh + 5]), zep::variant == 5);
       EXPECT_FLOAT_EQ(means[kWidth * (kHeight - 1) + 5], 1);
     }
 }
