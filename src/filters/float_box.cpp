@@ -131,13 +131,15 @@ static void filterStrip(const BorderedImage<float>& src, Image<float> dst, Size 
         });
       });
     } else {
-      withWindowSums(row, width, mask.width, halves,
-                     [=](auto sum) { scanRow<N>(width, [=](auto at) { at.put(kept, sum(at) * factor); }); });
-      if (y < 0) continue;
-      scanRow<N>(width, [=](auto at) {
-        auto sum = at(ring.first);
-        for (std::ptrdiff_t j = 1; j < mask.height; ++j) sum += at(ring.row(j));
-        at.put(results, sum);
+      withWindowSums(row, width, mask.width, halves, [=](auto sum) {
+        scanRow<N>(width, [=](auto at) {
+          auto total = sum(at) * factor;
+          at.put(kept, total);
+          if (y < 0) return;
+          for (std::ptrdiff_t j = 0; j < mask.height; ++j)
+            if (const float* const other = ring.row(j); other != kept) total += at(other);
+          at.put(results, total);
+        });
       });
     }
   }
