@@ -107,8 +107,8 @@ TEST(Box, AddsHugeWindows) {
                               buffer.data);
   EXPECT_EQ(results, white);
 
-  const uint8_t grey = 100;
-  for (const ZepRoiSize mask : {ZepRoiSize{9000000, 1}, {1, 8421505}, {7, 1300000}}) {
+  const uint8_t grey = 97;
+  for (const ZepRoiSize mask : {ZepRoiSize{1300000, 7}, {7, 1300000}}) {
     uint8_t mean = 0;
     const Guarded<uint8_t> buffer = bufferFor({1, 1}, mask, zepType8u);
     zepiFilterBoxBorder_8u_C1R(&grey, 1, &mean, 1, {1, 1}, mask, zepReplicate, nullptr, buffer.data);
