@@ -89,17 +89,4 @@ void mapImage(Size size, F f, Image<T> dst, Image<S>... sources) {
   mapRows<S...>(passage.size, kernelOf, dst, passage.how);
 }
 
-// dst = f(src, constants) for pixels of four channels of which the fourth keeps its value in dst.
-template <class F, class T, class S, class... Constants>
-void mapThreeOfFour(Size size, F f, Image<T> dst, Image<const S> src, const Constants&... constants) {
-  constexpr T kChannels[] = {1, 1, 1, 0};
-  const Cycle<T, 4> isMapped(kChannels);
-  const auto kernelOf = [&](std::ptrdiff_t y) {
-    return [&, from = src.row(y), to = dst.row(y)](auto at) {
-      return select(at(isMapped) != 0, f(at(from), at(constants)...), at(to));
-    };
-  };
-  mapRows<S>({size.width * 4, size.height}, kernelOf, dst, Store::cached);
-}
-
 }  // namespace zep::ZEP_VARIANT

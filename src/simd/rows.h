@@ -5,16 +5,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-// A row of K numbers over and over, such as one constant for each of the interleaved channels.
-template <class T, int K>
-struct Cycle {
-  T row[K + 64 / sizeof(T)];  // whole vectors from every one of the numbers on
-  explicit Cycle(const T* numbers) {
-    __builtin_memcpy(row, numbers, K * sizeof(T));
-    for (int i = K; i < int(sizeof(row) / sizeof(T)); ++i) row[i] = row[i - K];
-  }
-};
-
 // N elements of a row, from the i-th on. at(p) is what p holds there; at.backward(end) what stands before
 // `end`, from there to the front. at.put(p, v) writes it.
 template <int N>
@@ -28,10 +18,6 @@ struct Whole {
   template <class T>
   ZEP_INLINE auto operator()(const T* p, T) const {
     return load<N>(p + i);
-  }
-  template <class T, int K>
-  ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
-    return load<N>(cycle.row + std::size_t(i) % K);
   }
   template <class T>
   ZEP_INLINE auto backward(const T* end) const {
@@ -58,10 +44,6 @@ struct Rest {
   ZEP_INLINE auto operator()(const T* p, T others) const {
     const auto v = load<N>(p + i, count);
     return select(laneNumbers<decltype(v)>() < T(count), v, others);
-  }
-  template <class T, int K>
-  ZEP_INLINE auto operator()(const Cycle<T, K>& cycle) const {
-    return load<N>(cycle.row + std::size_t(i) % K);
   }
   template <class T>
   ZEP_INLINE auto backward(const T* end) const {

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "support/pictures.h"
+#include "unexported/image/channels.h"
 
 namespace zep::ZEP_VARIANT {
 namespace {

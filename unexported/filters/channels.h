@@ -2,6 +2,7 @@
 #pragma once
 
 #include "simd/images.h"
+#include "unexported/simd/cycle.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -16,7 +17,7 @@ void mapPixels(T* dst, std::ptrdiff_t pixels, F f) {
   } else {
     constexpr T kNumbers[] = {1, 1, 1, 0};
     const Cycle<T, 4> isFiltered(kNumbers);
-    mapRow<16, 16>(dst, pixels * 4, [&](auto at) { return select(at(isFiltered) != T(0), f(at), at(dst)); });
+    mapRow<16, 16>(dst, pixels * 4, [&](auto at) { return select(isFiltered(at) != T(0), f(at), at(dst)); });
   }
 }
 

@@ -33,7 +33,7 @@ void addConvolution(const float* src, std::ptrdiff_t n, const float* kernel, std
   for (std::ptrdiff_t i = 0; i < kernelLength; ++i) {
     const Cycle<float, kChannels> weights(kernel + i * kChannels);
     float* const to = dst + i * kChannels;
-    mapPixels<kChannels, kFourth>(to, n, [&](auto at) { return at(to) + at(src) * at(weights); });
+    mapPixels<kChannels, kFourth>(to, n, [&](auto at) { return at(to) + at(src) * weights(at); });
   }
 }
 

@@ -74,7 +74,7 @@ struct WienerChannels {
     const Cycle<float, kChannels> least(noise);
     mapPixels<kChannels>(row.variances(), size.width, [&](auto at) {
       const auto sum = convert<float>(at(row.sums));
-      return max(convert<float>(at(row.squares)) - sum * sum * perPixel, at(least));
+      return max(convert<float>(at(row.squares)) - sum * sum * perPixel, least(at));
     });
     mapPixels<kChannels>(row.means(), size.width,
                          [&](auto at) { return convert<float>(at(row.sums)) * perPixel; });
@@ -88,7 +88,7 @@ struct WienerChannels {
       const std::ptrdiff_t i = x * kChannels;
       mapPixels<kChannels, kFourth>(dst + i, n, [&](auto at) {
         const auto result =
-            formula(at(row.means() + i), at(row.variances() + i), at(noises), convert<float>(at(src + i)));
+            formula(at(row.means() + i), at(row.variances() + i), noises(at), convert<float>(at(src + i)));
         if constexpr (std::is_same_v<T, float>)
           return result;
         else

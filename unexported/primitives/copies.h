@@ -2,6 +2,7 @@
 #pragma once
 
 #include "primitives/memory.h"
+#include "unexported/simd/cycle.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -11,7 +12,7 @@ ZepStatus setPixels(const T* pixel, T* dst, int dstStep, ZepRoiSize size) {
   if (const ZepStatus error = checkImages(size, dst, pixel)) return error;
   const Cycle<T, K> cycle(pixel);
   fillRows(
-      {std::ptrdiff_t{size.width} * K, size.height}, [&](auto at) { return at(cycle); },
+      {std::ptrdiff_t{size.width} * K, size.height}, [&](auto at) { return cycle(at); },
       Image<T>{dst, dstStep});
   return zepStsNoErr;
 }
