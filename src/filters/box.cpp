@@ -233,7 +233,7 @@ void slideWindow(const L* sums, T* results, std::ptrdiff_t width, std::ptrdiff_t
   std::conditional_t<std::is_floating_point_v<S>, double, S> total = 0;
   for (std::ptrdiff_t i = 0; i < window - 1; ++i) total += Element{i}(sums);
   Vec<S, kLanes<S>> before = S(total);
-  const auto makeResults = [&](auto at) __attribute__((always_inline)) {
+  const auto makeResults = [&](auto at) ZEP_INLINE_LAMBDA {
     at.put(results, resultOf(runningSums(convert<S>(at(sums + window - 1) - at(sums - 1)), before)));
   };
   // Whole registers of results are packed in the fewest steps; what is left takes smaller ones.

@@ -42,8 +42,7 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
 
   // Adds the products of source row y, which the windows of the results from kFirst to kLast hold.
   std::ptrdiff_t column = 0, end = kGroups == 1 ? weights.width : weights.columns;
-  const auto addRow = [&]<int kFirst, int kLast>(std::ptrdiff_t y, Row<kFirst>, Row<kLast>)
-      __attribute__((always_inline)) {
+  const auto add = [&]<int kFirst, int kLast>(std::ptrdiff_t y, Row<kFirst>, Row<kLast>) ZEP_INLINE_LAMBDA {
     const S* const pixels = src.row(y);
     const T* const row = weights.row(y - kLast);
     std::ptrdiff_t i = column;
@@ -61,15 +60,15 @@ ZEP_INLINE void correlateTile(Image<const S> src, Image<T> dst, const Weights<T>
   };
   for (int group = 0; group < kGroups; ++group) {
     if constexpr (kRows == 3) {
-      addRow(0, Row<0>(), Row<0>());
-      addRow(1, Row<0>(), Row<1>());
+      add(0, Row<0>(), Row<0>());
+      add(1, Row<0>(), Row<1>());
     }
     std::ptrdiff_t y = kRows - 1;
-    do addRow(y, Row<0>(), Row<kRows - 1>());
+    do add(y, Row<0>(), Row<kRows - 1>());
     while (++y < weights.height);
     if constexpr (kRows == 3) {
-      addRow(weights.height, Row<1>(), Row<2>());
-      addRow(weights.height + 1, Row<2>(), Row<2>());
+      add(weights.height, Row<1>(), Row<2>());
+      add(weights.height + 1, Row<2>(), Row<2>());
     }
     column = end;
     end = weights.width;
@@ -91,8 +90,7 @@ constexpr int vectorsOfTile() {
 template <int kRows, int kGroups, int N, class S, class T>
 ZEP_INLINE void correlateRows(Image<const S> src, Image<T> dst, std::ptrdiff_t width,
                               const Weights<T>& weights) {
-  const auto tile = [&]<int... K>(std::ptrdiff_t x, std::integer_sequence<int, K...>)
-      __attribute__((always_inline)) {
+  const auto tile = [&]<int... K>(std::ptrdiff_t x, std::integer_sequence<int, K...>) ZEP_INLINE_LAMBDA {
     x = smallest(x, width - int(sizeof...(K)) * N);
     const Whole<N> at[] = {{x + K * N}...};
     correlateTile<kRows, kGroups>(src, dst, weights, at);
@@ -132,8 +130,7 @@ ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, Size size, con
   const std::ptrdiff_t width = smallest(size.width, N);
   for (std::ptrdiff_t i = 0; i < size.width; i += N) {
     const std::ptrdiff_t x = smallest(i, size.width - width);
-    const auto tiles = [&]<int... K>(std::ptrdiff_t y, std::integer_sequence<int, K...>)
-        __attribute__((always_inline)) {
+    const auto tiles = [&]<int... K>(std::ptrdiff_t y, std::integer_sequence<int, K...>) ZEP_INLINE_LAMBDA {
       const Below<N, kReadsWhole> at[] = {{K * kRows * src.step, K * kRows * dst.step, int(width)}...};
       correlateTile<kRows, kGroups>(src.from(x, y), dst.from(x, y), weights, at);
     };
@@ -149,7 +146,7 @@ ZEP_INLINE void correlateNarrow(Image<const S> src, Image<T> dst, Size size, con
 template <int kGroups, int N, class S, class T>
 [[gnu::flatten]] void correlateInGroups(Image<const S> src, Image<T> dst, Size size,
                                         const Weights<T>& weights, bool isPadded) {
-  const auto run = [&]<int kRows>(Row<kRows>) __attribute__((always_inline)) {
+  const auto run = [&]<int kRows>(Row<kRows>) ZEP_INLINE_LAMBDA {
     if (size.width >= vectorsOfTile<kRows, Vec<T, N>>() * N)
       for (std::ptrdiff_t y = 0; y < size.height; y += kRows) {
         const std::ptrdiff_t first = smallest(y, size.height - kRows);

@@ -33,8 +33,9 @@ struct DealtToTheEnd {
     clear<kSums>(sums);
     int t = 0;
     deal<kSums>(sums, p, t, p.taps());
-    repeat<8>([&](int i) __attribute__((always_inline)) {
-      eight[i] = kSums == 16 ? sums[i] + sums[i + kSums - 8] : sums[i];
+    repeat<8>([&](int i) ZEP_INLINE_LAMBDA {
+      eight[i] = sums[i];
+      if (kSums == 16) eight[i] = eight[i] + sums[i + kSums - 8];
     });
     while (t < p.taps())
       for (int i = 0; i < 8; ++i)  // not i = t % 8, which would put the sums into memory

@@ -86,7 +86,7 @@ void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const 
   // Copies, which nothing that is stored can change: they stay in registers.
   const Kernel own = kernel;
   const Pixels ownPixels = pixels.from(from);
-  const auto sum = [ =, &own, &ownPixels ](auto at) __attribute__((always_inline)) {
+  const auto sum = [=, &own, &ownPixels](auto at) ZEP_INLINE_LAMBDA {
     return finish(order(Products<decltype(at), const Pixels&, Kernel>{at, ownPixels, own}));
   };
   if constexpr (Kernel::kIsLong)
@@ -166,7 +166,7 @@ struct AcrossWideRegisters {
       alone = addSingly(alone, p, t, before);
       clear<16>(sums);
       deal<16>(sums, p, t, taps);
-      repeat<8>([&](int i) __attribute__((always_inline)) { eight[i] = sums[i] + sums[i + 8]; });
+      repeat<8>([&](int i) ZEP_INLINE_LAMBDA { eight[i] = sums[i] + sums[i + 8]; });
     }
     deal<8>(eight, p, t, taps);
     alone = addSingly(alone, p, t, taps);

@@ -8,9 +8,6 @@
 
 namespace zep::ZEP_VARIANT {
 
-// Where a lambda is called several times, [[gnu::flatten]] alone may leave calls, which cost half the speed.
-#define ZEP_INLINE_LAMBDA __attribute__((always_inline))
-
 // f(0) ... f(N - 1), without a loop: what f changes may stay in registers, even an array.
 template <int N, class F>
 ZEP_INLINE void repeat(F f) {

@@ -47,10 +47,9 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
 // Short rows share what there is to decide about their length: that would take longer than they do.
 template <int kN, int kFewest, class F, class T>
 [[gnu::flatten]] void mapShortRows(Size size, F kernelOf, Image<T> dst) {
-  withShortRow<T, kN, kFewest>(
-      size.width, [=](auto fill) __attribute__((always_inline)) {
-        for (std::ptrdiff_t y = 0; y < size.height; ++y) fill(dst.row(y), kernelOf(y));
-      });
+  withShortRow<T, kN, kFewest>(size.width, [=](auto fill) ZEP_INLINE_LAMBDA {
+    for (std::ptrdiff_t y = 0; y < size.height; ++y) fill(dst.row(y), kernelOf(y));
+  });
 }
 
 // Calculates the rows of dst, as mapRow() does: kernelOf(y) is the kernel of row y, which should hold what it

@@ -68,7 +68,7 @@ enum class Store { cached, streamed };  // streamed: past the caches, to be foll
 template <class T, int kN, int kFewest, class Use>
 ZEP_INLINE void withShortRow(std::ptrdiff_t n, Use use) {
   if (n >= kN)
-    use([=](T * dst, auto f) __attribute__((always_inline)) {
+    use([=](T* dst, auto f) ZEP_INLINE_LAMBDA {
       const auto last = f(Whole<kN>{n - kN});
       if (n > kN) store(dst, f(Whole<kN>{0}));
       store(dst + n - kN, last);
@@ -76,13 +76,12 @@ ZEP_INLINE void withShortRow(std::ptrdiff_t n, Use use) {
   else if constexpr (kN > kFewest && (kVariant < 5 || kN > kLanes<T>))
     withShortRow<T, kN / 2, kFewest>(n, use);  // smaller vectors are cheaper than parts of large ones
   else
-    use([=](T * dst, auto f) __attribute__((always_inline)) { store(dst, f(Rest<kN>{0, int(n)}), int(n)); });
+    use([=](T* dst, auto f) ZEP_INLINE_LAMBDA { store(dst, f(Rest<kN>{0, int(n)}), int(n)); });
 }
 
 template <int kN, int kFewest, class T, class F>
 ZEP_INLINE void mapShortRow(T* dst, std::ptrdiff_t n, F f) {
-  withShortRow<T, kN, kFewest>(
-      n, [=](auto fill) __attribute__((always_inline)) { fill(dst, f); });
+  withShortRow<T, kN, kFewest>(n, [=](auto fill) ZEP_INLINE_LAMBDA { fill(dst, f); });
 }
 
 template <int kN, int kFewest, class T, class F>

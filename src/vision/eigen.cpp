@@ -92,9 +92,9 @@ template <class Mean>
 void solveColumns(const float* const* rows, std::ptrdiff_t width, std::ptrdiff_t first, std::ptrdiff_t end,
                   Mean mean, Scale scale, float* records) {
   scanRow<kLanes<float>>(end - first, [&](auto at) {
-    const auto meanOf = [&](int product) __attribute__((always_inline)) {
+    const auto meanOf = [&](int product) ZEP_INLINE_LAMBDA {
       const std::ptrdiff_t offset = product * width + first;
-      return mean([&](int k) __attribute__((always_inline)) { return at(rows[k] + offset); });
+      return mean([&](int k) ZEP_INLINE_LAMBDA { return at(rows[k] + offset); });
     };
     const auto result = solve(meanOf(0), meanOf(1), meanOf(2), scale);
     float* const to = records + kRecord * (first + at.i);

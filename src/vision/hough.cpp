@@ -71,7 +71,7 @@ void vote(Points points, Range range, F cellOf, s32* votes) {
     });
     // Neighbours often vote for the same cell, and each vote would wait for the one before: so they are taken
     // from distant places in turn, of which there are enough that none waits.
-    const auto count = [&](std::ptrdiff_t apart) __attribute__((always_inline)) {
+    const auto count = [&](std::ptrdiff_t apart) ZEP_INLINE_LAMBDA {
       for (std::ptrdiff_t i = 0; i < apart; ++i)
         for (int place = 0; place < kPlaces; ++place) ++votes[cells[i + place * apart]];
     };

@@ -18,8 +18,7 @@ void filterRow(const float* row, float* results, std::ptrdiff_t width) {
   const auto filterFrom = [=]<Stretch kStretch>(std::ptrdiff_t first, std::ptrdiff_t end) {
     const float* const window = row + first - Kernel::kTaps / 2;
     mapRow(results + first, end - first, [=](auto at) {
-      return Kernel::template of<kStretch>([=](int k)
-                                               __attribute__((always_inline)) { return at(window + k); });
+      return Kernel::template of<kStretch>([=](int k) ZEP_INLINE_LAMBDA { return at(window + k); });
     });
   };
   if (width > 10) return filterFrom.template operator()<Stretch::longRow>(0, width);

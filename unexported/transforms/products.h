@@ -45,7 +45,7 @@ template <class T>
 ZepStatus conjugate(const T* pSrc, T* pDst, int len) {
   if (const ZepStatus error = checkImages({len, 1}, pSrc, pDst)) return error;
   const T signs[] = {0, T(-0.0)};
-  mapRow<>(pDst, s64{2} * len, [pSrc, cycle = Cycle<T, 2>(signs)](auto at) { return at(pSrc) ^ at(cycle); });
+  mapRow<>(pDst, s64{2} * len, [pSrc, cycle = Cycle<T, 2>(signs)](auto at) { return at(pSrc) ^ cycle(at); });
   return zepStsNoErr;
 }
 
