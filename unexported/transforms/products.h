@@ -3,6 +3,7 @@
 #pragma once
 
 #include "primitives/memory.h"
+#include "unexported/simd/cycle.h"
 #include "unexported/transforms/layouts.h"
 #include "unexported/transforms/packed_spectra.h"
 
