@@ -1,5 +1,6 @@
 // One-dimensional convolution: the sums of products x[k - i] h[i]. x, with n elements, is the longer one of
 // the two vectors; the m elements of h are its taps. y takes the n + m - 1 results.
+#include "simd/constants.h"
 #include "simd/images.h"
 #include "simd/ordered_sums.h"
 #include "transforms/fft.h"
@@ -95,7 +96,7 @@ static void convolveDirectly(const T* x, s64 n, const T* h, s64 m, T* y) {
   }
   s64 k = m - 1;
   convolveEnd(x, n, h, m, y, 0, k);
-  const auto blocks = [&]<int N>(std::integral_constant<int, N>) {
+  const auto blocks = [&]<int N>(std::integral_constant<int, N>) ZEP_INLINE_LAMBDA {
     for (; n - k > N; k += N) store(y + k, sumOfProducts<Vec<T, N>>(x + k, h, m));
   };
   blocks(std::integral_constant<int, 8 * kLanes<T>>{});
@@ -114,7 +115,8 @@ static void convolveDirectly(const T* x, s64 n, const T* h, s64 m, T* y) {
   convolveEnd(x, n, h, m, y, n, results);
 }
 
-// ---- By transforms: of the whole, or of blocks that are at least four times as long as the taps
+// ---- By transforms: of the whole, or of blocks that are at least four times as long as the taps. They
+// overlap, and what the taps of a neighbour spoil is not saved (overlap-save).
 
 static bool isCut(s64 n, s64 m) { return n >= 3 * m; }
 

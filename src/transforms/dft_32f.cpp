@@ -1,3 +1,5 @@
+// The DFT of floats. That of doubles, dft_64f.cpp, is apart from it so that both are compiled at the same
+// time.
 #include "transforms/dft.h"
 #include "variant.h"
 

@@ -1,3 +1,5 @@
+// The DFT of doubles. That of floats, dft_32f.cpp, is apart from it so that both are compiled at the same
+// time.
 #include "transforms/dft.h"
 #include "variant.h"
 

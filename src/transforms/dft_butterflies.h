@@ -3,7 +3,7 @@
 #pragma once
 
 #include "transforms/dft_pairs.h"
-#include "transforms/fft_plan.h"
+#include "transforms/fft_tables.h"
 
 namespace zep::ZEP_VARIANT::dft {
 
@@ -99,7 +99,7 @@ constexpr int unit() {
   return k;
 }
 
-// A x B points without common factors need no turning: their order does it.
+// A x B points without common factors need no turning: their order does it, as Good and Thomas found.
 template <int A, int B, class V, class In, class Out>
 ZEP_INLINE void productButterfly(In in, Out out) {
   using C = Complex<V>;

@@ -1,5 +1,6 @@
-// The passes of a transform of any length. Its points stand in two planes, real and imaginary parts apart: a
-// pass may start at any of them and take any number at a time, where those of the FFT take whole blocks.
+// The passes of a transform of any length: the algorithm of Cooley and Tukey with mixed radices. The points
+// stand in two planes, real and imaginary parts apart: a pass may start at any of them and take any number at
+// a time, where those of the FFT take whole blocks.
 #pragma once
 
 #include "transforms/dft_butterflies.h"

@@ -1,5 +1,5 @@
-// Lengths that have a large prime factor, for which there are no passes: primes up to 89 directly, all others
-// by way of a convolution.
+// Lengths that have a large prime factor, for which there are no passes: primes up to 89 directly, in the
+// order of Rader; all others by way of a convolution, with the chirp of Bluestein.
 #pragma once
 
 #include "transforms/dft_plan.h"

@@ -1,8 +1,9 @@
-// The spectrum of 3 to 15 real numbers; for powers of two see fft_short.h. Callers know these results to the
-// last bit and to the sign of a zero: every sum stands as it is bracketed here, and no product is fused with
-// a sum.
+// The spectrum of 3 to 15 real numbers, by the algorithm of Good and Thomas where two factors have nothing in
+// common; for powers of two see fft_short.h. Callers know these results to the last bit and to the sign of a
+// zero: every sum stands as it is bracketed here, and no product is fused with a sum.
 #pragma once
 
+#include "simd/constants.h"
 #include "transforms/dft_butterflies.h"
 
 namespace zep::ZEP_VARIANT::dft {

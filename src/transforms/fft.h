@@ -2,7 +2,7 @@
 // them compiled, fft_engine.h tells how they go.
 #pragma once
 
-#include "transforms/fft_plan.h"
+#include "transforms/fft_tables.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -1,15 +1,16 @@
-// Transforms of 2^order real samples, and of half as many complex points.
+// Transforms of 2^order real samples, and of half as many complex points: the algorithm of Cooley and Tukey,
+// decimation in time, with the radices of fft_radices.h.
 //
-// Two samples are a point. The points go through passes: firstPass() transforms some that are far apart,
-// each middlePass() joins transforms to larger ones, and lastPassToSpectrum() makes the spectrum of the
-// samples on the way. The way back begins with that step, and is a forward transform whose real and imaginary
-// parts have changed places.
+// Two samples are a point. The points go through passes: firstPass() transforms some that are far apart and
+// puts all in bit-reversed order, each middlePass() joins transforms to larger ones, and lastPassToSpectrum()
+// makes the spectrum of the samples on the way. The way back begins with that step, and is a forward
+// transform whose real and imaginary parts have changed places.
 //
-// Up to 16 samples fft_short.h has formulas. Some more have two passes, whose sizes are constants. All
-// others follow the plan of their length.
+// Up to 16 samples fft_short.h has formulas. Some more have two passes, whose sizes are constants.
 #pragma once
 
 #include "transforms/fft.h"
+#include "transforms/fft_passes.h"
 #include "transforms/fft_short.h"
 
 namespace zep::ZEP_VARIANT {

@@ -3,14 +3,11 @@
 #pragma once
 
 #include "simd/constants.h"
-#include "transforms/complex.h"
+#include "transforms/fft_radices.h"
 
 namespace zep::ZEP_VARIANT {
 
 // ---- Butterflies: in(j) gives point j, out(k, z) takes result k
-
-constexpr int kShortEight = 9;  // the name of radix 8 as short transforms add it up
-constexpr int sizeOf(int radix) { return radix == kShortEight ? 8 : radix; }
 
 // Points half the transform apart are added and subtracted first; `scale` is that of these results.
 template <class V>

@@ -2,7 +2,7 @@
 // in their own memory, and pass them to every transform.
 #pragma once
 
-#include "transforms/fft_plan.h"
+#include "transforms/fft_tables.h"
 
 namespace zep::ZEP_VARIANT {
 
