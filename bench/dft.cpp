@@ -19,12 +19,12 @@ void transform(In<T> samples, Out<T>) {
   kForward(samples.data, spectrum.data(), reinterpret_cast<const Spec*>(spec.data()), work.data());
 }
 
-constexpr auto kLengths = {3,   7,    12,   15,                              // formulas
-                           20,  60,   130,  360,                             // at once
-                           64,  4096,                                        // powers of two
-                           480, 1000, 3600, 10000, 100000, 105, 1155, 3375,  // passes
-                           17,  47,   94,                                    // directly
-                           53,  127,  1021, 2042,  10007};                   // by a convolution
+constexpr auto kLengths = {3,   7,    12,   15,                                    // formulas
+                           20,  60,   130,  360,                                   // at once
+                           64,  4096,                                              // powers of two
+                           480, 784,  1000, 3600, 10000, 100000, 105, 1155, 3375,  // passes
+                           17,  47,   94,                                          // directly
+                           53,  127,  1021, 2042, 10007};                          // by a convolution
 #define MEASURE(T, name)                                                                                   \
   const bool measures_##name = registerLengths("zepsDFTFwd_RToCCS_" #name,                                 \
                                                transform<T, ZepsDFTSpec_R_##name, zepsDFTGetSize_R_##name, \

@@ -19,14 +19,14 @@ struct Products {
   static Products of(const T* x, const T* h, s64 m) {
     return kStep > 0 ? Products{x, h} : Products{x - (m - 1), h + (m - 1)};
   }
-  ZEP_INLINE V pixels(s64 i) const {
+  ZEP_INLINE V samples(s64 i) const {
     if constexpr (std::is_same_v<V, T>)
       return x[-i * kStep];
     else
       return load<V::kCount>(x - i * kStep);
   }
-  ZEP_INLINE V operator()(s64 i) const { return pixels(i) * V(h[i * kStep]); }
-  ZEP_INLINE V addTo(V sum, s64 i) const { return multiplyAdd(pixels(i), V(h[i * kStep]), sum); }
+  ZEP_INLINE V operator()(s64 i) const { return samples(i) * V(h[i * kStep]); }
+  ZEP_INLINE V addTo(V sum, s64 i) const { return multiplyAdd(samples(i), V(h[i * kStep]), sum); }
   ZEP_INLINE Products from(s64 i) const { return {hidden(x - i * kStep), h + i * kStep}; }
 };
 

@@ -47,6 +47,7 @@ ZepStatus initFft(const FftKind& kind, Spec** ppSpec, int order, int flag, int h
   if (kind.tellsEarly) *ppSpec = spec;
   if (kind.refuses(order)) return zepStsErr;
   if (order > 10 && !pMemInit) return zepStsNullPtrErr;
+  const DefaultFloatingPoint environment;  // a specification outlasts what the caller's thread has set now
   put(record, order, flag, hint);
   *ppSpec = spec;
   return zepStsNoErr;
