@@ -36,15 +36,15 @@ void putPointsOfSpectrum(T* x, s64 n, H halfRoots) {
   using P = Points<T, W>;
   const T last[2] = {x[2 * n], x[2 * n + 1]};
   x[1] = x[2 * n + 1] = 0;
+  Complex<Vec<T, W>> behind = halfRoots(0, 0, 1);
   for (s64 k = 0; k < n / 2; k += W) {
     T *const low = x + 2 * k, *const high = x + 2 * (n - k - W + 1);
-    const Complex<Vec<T, W>> a = P::loadPairs(low), b = P::backwards(P::loadPairs(high)),
-                             w = halfRoots(k, 0, 1);
-    P::storePairs(low, fromSpectrum(a, b, w));
+    const Complex<Vec<T, W>> a = P::loadPairs(low), b = P::backwards(P::loadPairs(high));
+    P::storePairs(low, fromSpectrum(a, b, halfRoots(k, 0, 1)));
     // The upper points take their roots from the same places as above, or the last bits would be others.
-    const Complex<Vec<T, W>> next = k ? halfRoots(n / 2 - k, 0, 1) : w,
-                             u = P::backwards(halfRoots(n / 2 - k - W, 0, 1), next);
-    P::storePairs(high, P::backwards(fromSpectrum(b, a, {u.im, -u.re})));
+    const Complex<Vec<T, W>> roots = halfRoots(n / 2 - k - W, 0, 1), w = P::backwards(roots, behind);
+    P::storePairs(high, P::backwards(fromSpectrum(b, a, {w.im, -w.re})));
+    behind = roots;
   }
   x[n] *= 2, x[n + 1] *= -2;
   x[2 * n] = last[0], x[2 * n + 1] = last[1];
