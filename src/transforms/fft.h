@@ -1,5 +1,5 @@
 // Transforms of 2^order real samples, and of half as many complex points, for other families. fft.cpp has
-// them compiled, fft_engine.h tells how they go.
+// them compiled, fft_engine.h tells how they go, and fft_radices.h with which radices.
 #pragma once
 
 #include "transforms/fft_tables.h"
