@@ -22,10 +22,10 @@ struct Planes {
 
 // ---- Points in any order to transforms of a few points
 
-// Stores the results from i to `wanted` of r for W columns: those of lane l at the points from place(l) on,
-// no more than r of them.
+// Stores the first `wanted` of r results for W columns, from i on: those of lane l at the points from
+// place(l) on, no more than r of them.
 template <int W, class T, class In, class F>
-ZEP_INLINE void putColumns(In result, int r, int i, int wanted, Planes<T> to, F place) {
+ZEP_INLINE void putColumns(In result, int r, int wanted, Planes<T> to, F place, int i = 0) {
   constexpr bool hasHalves = W * sizeof(T) > 16;
   const int end = !hasHalves ? wanted : r < W ? 0 : wanted - W / 2;
 #pragma GCC unroll 16
@@ -40,9 +40,9 @@ ZEP_INLINE void putColumns(In result, int r, int i, int wanted, Planes<T> to, F 
   }
   if constexpr (hasHalves)
     if (i < wanted) {  // few are left: one half of the columns after the other
-      putColumns<W / 2>([&](int k) { return lower(result(k)); }, r, i, wanted, to, place);
-      putColumns<W / 2>([&](int k) { return upper(result(k)); }, r, i, wanted, to,
-                        [&](int lane) { return place(lane + W / 2); });
+      putColumns<W / 2>([&](int k) { return lower(result(k)); }, r, wanted, to, place, i);
+      putColumns<W / 2>([&](int k) { return upper(result(k)); }, r, wanted, to,
+                        [&](int lane) { return place(lane + W / 2); }, i);
     }
 }
 
@@ -58,7 +58,7 @@ template <class T, int W, class R>
     C z[R::kMost];
     radix.template transform<Vec<T, W>>([&](int j) { return P::loadPairs(from + 2 * j * columns); },
                                         [&](int k, C x) { z[k] = x; });
-    putColumns<W>([&](int k) { return z[k]; }, radix.n, 0, radix.n, to,
+    putColumns<W>([&](int k) { return z[k]; }, radix.n, radix.n, to,
                   [=](int lane) { return place[c + P::pointIn(lane)]; });
   }
 }
@@ -83,9 +83,9 @@ template <class T, int W, class R>
       const C a = z[k], b = z[radix.n - k];
       x[k] = {a.re + b.re, a.im - b.im}, y[k] = {a.im + b.im, b.re - a.re};
     }
-    putColumns<W>([&](int k) { return x[k]; }, radix.n, 0, radix.n / 2 + 1, to,
+    putColumns<W>([&](int k) { return x[k]; }, radix.n, radix.n / 2 + 1, to,
                   [=](int lane) { return place[c + lane]; });
-    putColumns<W>([&](int k) { return y[k]; }, radix.n, 0, radix.n / 2 + 1, to,
+    putColumns<W>([&](int k) { return y[k]; }, radix.n, radix.n / 2 + 1, to,
                   [=](int lane) { return place[d + lane]; });
   }
 }
@@ -162,8 +162,8 @@ template <class T, int W, int R>
 #pragma GCC unroll 16
     for (int j = 0; j < R; ++j) re[j] = load<W>(p.re + place(j)), im[j] = load<W>(p.im + place(j));
     across(re), across(im);
-    for (bool isBack = false;;
-         isBack = true) {  // a loop, as this much code would leave no room for other passes
+    // Both ways share this code: twice as much would drive other passes out of the cache of instructions.
+    for (bool isBack = false;; isBack = true) {
       butterfly<R, V>(
           [&](int j) {
             return C{re[j], im[j]};
