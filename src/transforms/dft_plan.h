@@ -38,9 +38,11 @@ constexpr short kFirstTimes[] = {0, 0,   0, 0,   66,  180, 0, 205, 144, 360, 301
                                  0, 284, 0, 473, 430, 400, 0, 687, 0,   610};
 constexpr short kLaterTimes[] = {0, 0, 28, 38, 54, 86, 0, 140, 164, 230};
 using FirstRadices = std::integer_sequence<int, 4, 5, 7, 8, 9, 10, 12, 14, 15, 16, 18, 20>;
-using LaterRadices =
-    std::conditional_t<kVariant == 5, std::integer_sequence<int, 2, 3, 4, 5, 7, 8, 9>,  // with 32 registers
-                       std::integer_sequence<int, 2, 3, 4, 5, 7, 8>>;
+template <class T>
+inline constexpr bool kHasNines = kVariant == 5 && !kSingle<T>;  // where they are faster than threes
+template <class T>
+using LaterRadices = std::conditional_t<kHasNines<T>, std::integer_sequence<int, 2, 3, 4, 5, 7, 8, 9>,
+                                        std::integer_sequence<int, 2, 3, 4, 5, 7, 8>>;
 
 template <int N>
 constexpr bool isShared(int radix, const short (&times)[N]) {
@@ -71,7 +73,6 @@ struct Plan {
 // their columns fill whole vectors there.
 template <class T>
 Plan planFrom(int first, int n, bool real, int lanes = kLanes<T>) {
-  constexpr bool hasNines = kVariant == 5 && !kSingle<T>;  // where they are faster than threes
   Plan plan{n, real};
   const auto add = [&](int radix, s64 columns, int span, int w, s64 time) {
     plan.passes[plan.count++] = {radix, w, span, 0};
@@ -87,7 +88,7 @@ Plan planFrom(int first, int n, bool real, int lanes = kLanes<T>) {
   };
   while (left % 2 == 0) next(left % 8 == 0 && left % 32 != 16 ? 8 : left % 4 == 0 ? 4 : 2);
   for (int radix = 3; left > 1; radix += 2)
-    while (left % radix == 0) next(radix == 3 && hasNines && left % 9 == 0 ? 9 : radix);
+    while (left % radix == 0) next(radix == 3 && kHasNines<T> && left % 9 == 0 ? 9 : radix);
   return plan;
 }
 
@@ -247,7 +248,7 @@ void runPasses(const DftSpec<T>& spec, const T* src, Planes<T> p) {
                         });
   for (int i = 1; i < plan.count; ++i) {
     const Pass& pass = plan.passes[i];
-    withPass<false, kReal>(LaterRadices{}, pass, tableAt(spec, pass.table),
+    withPass<false, kReal>(LaterRadices<T>{}, pass, tableAt(spec, pass.table),
                            [&]<int W>(Constant<W>, auto radix, const T* factors) {
                              laterPass<T, W, kReal>(radix, p, plan.points, pass.span, factors);
                            });

@@ -114,7 +114,7 @@ void convolve(const DftSpec<T>& spec, int last, Planes<T> p, const T* filter, T*
   if (last == 0)
     return (pass.radix == 8 ? turningPass<T, W, 8> : turningPass<T, W, 16>)(p, n, filter, spectrum);
   const auto withRadix = [&](auto f) {
-    withPass<false, false>(LaterRadices{}, pass, tableAt(spec, pass.table),
+    withPass<false, false>(LaterRadices<T>{}, pass, tableAt(spec, pass.table),
                            [&]<int L, class R>(Constant<L>, R radix, const T* factors) {
                              if constexpr (L == W && R::kMost <= 9) f(radix, factors);
                            });

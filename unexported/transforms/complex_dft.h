@@ -112,7 +112,7 @@ template <class T, class F>
 void withRadix(const ComplexDft<T>& spec, int radix, F f) {
   const auto is = [&]<int K>(Constant<K>) { return radix == K && (f(Radix<K>{}), true); };
   const auto isAny = [&]<int... K>(std::integer_sequence<int, K...>) { return (is(Constant<K>{}) || ...); };
-  if (isAny(LaterRadices{})) return;
+  if (isAny(LaterRadices<T>{})) return;
   T roots[2 * AnyRadix<T>::kMost];
   for (int k = 0; k < radix; ++k)
     __builtin_memcpy(roots + 2 * k, spec.tables() + s64{2} * k * (spec.length / radix), 2 * sizeof(T));
