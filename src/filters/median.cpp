@@ -1,17 +1,19 @@
 // Medians: the middle one of all pixels under a window. How it is found depends on the window:
 //
-//   3 x 3                          neighbours.h
-//   5 x 5, and a few small ones    median_windows.h
-//   up to about 17 x 17            median_tiles.h
-//   larger                         median_ranks.h
+//   3 x 3                                   here, in the frame of neighbours.h
+//   5 x 5, and others of up to 15 pixels    median_windows.cpp
+//   7 x 7, and others up to 19 x 19         median_tiles.cpp
+//   larger                                  median_ranks.cpp
 //
-// All of them compare pixels and move them as they are, so that no variant and no way shows in a result.
-// Where a window holds a NaN, any of its pixels may come out, unless the order of the bits decides: in images
-// of double, and in windows of 625 pixels and more.
+// All of them compare pixels and move them as they are, so that no variant and no way shows in a result, with
+// two exceptions in images of floats: where a window holds a NaN, any of its pixels may come out, and where
+// its median is a zero, one of either sign. Doubles, and the pixels of windows with 625 and more, are in the
+// order of their bits.
 #include "core/floating_point.h"
-#include "filters/median_ranks.h"
-#include "filters/median_tiles.h"
+#include "filters/median_engines.h"
+#include "filters/median_order.h"
 #include "filters/neighbours.h"
+#include "filters/sorted.h"
 #include "primitives/sizes.h"
 #include "variant.h"
 
@@ -59,178 +61,12 @@ template <class T>
 
 // ---- Any window
 
-// Working memory, aligned to 64 bytes.
-struct Memory {
-  char* first;
-  std::ptrdiff_t bytes;
-};
-
-// A filter for as many rows of an image at a time as are asked for.
+// Not inlined: only these masks may need so much of the stack.
 template <class T>
-class MedianFilter {
- public:
-  MedianFilter(const BorderedImage<T>& src, Size mask, Memory memory)
-      : src(src), mask(mask), memory(memory), medians(mediansOf<T>(mask)) {}
-
-  void filterRows(std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) const {
-    if (mask.width == 5 && mask.height == 5) {
-      for (std::ptrdiff_t i = 0; i < height; i += kMostRows)
-        medians5x5(src, y + i, smallest(kMostRows, height - i), dst.from(0, i));
-      return;
-    }
-    if (medians) return filterSmallWindows(y, height, dst);
-    if constexpr (sizeof(T) < 8)
-      if (suitsTiles())
-        if (const Size block = blockOfTiles(height); block.width > 0)
-          return filterTiles(y, height, dst, block);
-    filterLargeWindows(y, height, dst);
-  }
-
- private:
-  // Calls f(x, y, size) for all blocks of an area.
-  template <class F>
-  static void eachBlock(Size area, Size block, F f) {
-    for (std::ptrdiff_t y = 0; y < area.height; y += block.height)
-      for (std::ptrdiff_t x = 0; x < area.width; x += block.width)
-        f(x, y, Size{smallest(block.width, area.width - x), smallest(block.height, area.height - y)});
-  }
-
-  // The pixels under the windows of a block, with their border.
-  Image<const T> withBorder(std::ptrdiff_t x, std::ptrdiff_t y, Size block) const {
-    Workspace work(memory.first);
-    return src.copy(x - src.reach.left, y - src.reach.top, pixelsUnder(mask, block), work);
-  }
-
-  // ---- Small windows: from the image itself, as far as they need no border
-
-  static constexpr int kAtOnce = kWindowsAtOnce<T>;
-  static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
-
-  void filterSmallWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
-    const std::ptrdiff_t inside = src.rows.first + src.reach.top, below = src.rows.end - src.reach.bottom;
-    for (std::ptrdiff_t y = first, end = first + height, n; y < end; y += n) {
-      const std::ptrdiff_t next = y < inside ? inside : y < below ? below : end;
-      n = smallest(kMostRows, next - y, end - y);
-      filterColumns(y, n, y >= inside && y + n <= below, dst.from(0, y - first));
-    }
-  }
-  void filterColumns(std::ptrdiff_t y, std::ptrdiff_t height, bool hasRows, Image<T> dst) const {
-    const auto [left, top, right, bottom] = src.reach;
-    const std::ptrdiff_t width = src.size.width, end = smallest(width, src.columns.end - right);
-    for (std::ptrdiff_t x = 0, n; x < width; x += n) {
-      if (hasRows && src.columns.has(x - left) && x + kAtOnce <= end) {
-        n = end - x;
-        medians(src.image.from(x - left, y - top), dst.from(x, 0), {n, height});
-      } else {
-        n = smallest(hasRows ? kAtOnce : 256 / sizeof(T), width - x);
-        const std::ptrdiff_t from = n < kAtOnce && width >= kAtOnce ? width - kAtOnce : x;
-        filterCopy(from, y, {x + n - from, height}, dst.from(from, 0));
-      }
-    }
-  }
-  void filterCopy(std::ptrdiff_t x, std::ptrdiff_t y, Size size, Image<T> dst) const {
-    const Image<const T> pixels = withBorder(x, y, size);
-    if (size.width >= kAtOnce) return medians(pixels, dst, size);
-    T results[kMostRows * kAtOnce];
-    const Image<T> wide{results, sizeof(T) * kAtOnce};
-    medians(pixels, wide, {kAtOnce, size.height});
-    copyImage<T>(size, wide, dst);
-  }
-
-  // ---- Tiles
-
-  bool suitsTiles() const {  // measured
-    const int most = sizeof(T) == 4 && kVariant < 4 ? 13 * 13 : 17 * 17;
-    const std::ptrdiff_t area = mask.width * mask.height,
-                         longer = mask.width > mask.height ? mask.width : mask.height;
-    const int mostFlat = (sizeof(T) == 2 ? 640 : 320) * sizeof(Vec<TileKey<T>>);  // flat windows share less
-    return area <= most && longer <= Tiles<TileKey<T>>::kLongestSide && area * longer <= mostFlat;
-  }
-  // The largest block that the memory has room for, or none.
-  Size blockOfTiles(std::ptrdiff_t height) const {
-    constexpr std::ptrdiff_t kLine = 256 / sizeof(T);
-    const std::ptrdiff_t usual = 2 * kLine - (mask.width + 2) / 4 * 4;
-    const std::ptrdiff_t widest = smallest(src.size.width, usual < kLine ? kLine : usual);
-    for (const std::ptrdiff_t width : {widest, (widest + 1) / 2})
-      for (std::ptrdiff_t rows = smallest(height, 64); rows >= smallest(height, 16) && rows > 0; rows -= 4)
-        if (Tiles<TileKey<T>>(mask, {width, rows}).bytes() <= memory.bytes) return {width, rows};
-    return {0, 0};
-  }
-  void filterTiles(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst, Size blockSize) const {
-    eachBlock({src.size.width, height}, blockSize, [=, this](std::ptrdiff_t x, std::ptrdiff_t y, Size block) {
-      Tiles<TileKey<T>> tiles(mask, block);
-      tiles.useMemory(memory.first);
-      const Size pixels = pixelsUnder(mask, block);
-      for (std::ptrdiff_t i = 0; i < pixels.height; i += tiles.kRowsAtOnce) {
-        const std::ptrdiff_t n = smallest(tiles.kRowsAtOnce, pixels.height - i);
-        for (std::ptrdiff_t j = 0; j < n; ++j)
-          src.copyRow(reinterpret_cast<T*>(tiles.rowOfPixels(j)), x - src.reach.left,
-                      first + y - src.reach.top + i + j, pixels.width);
-        for (std::ptrdiff_t j = 0; j < n; ++j) tiles.template putRow<T>(i + j);
-      }
-      tiles.findMedians();
-      for (std::ptrdiff_t i = 0; i < block.height; ++i)
-        copyPixels(tiles.template getRow<T>(i), dst.row(y + i) + x, block.width);
-    });
-  }
-
-  // ---- Large windows
-
-  void filterLargeWindows(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
-    const auto most = [](std::ptrdiff_t mask) { return mask < 128 ? 128 : mask; };
-    Size blockSize{smallest(src.size.width, most(mask.width)), smallest(height, most(mask.height))};
-    while (!hasRoomFor(blockSize)) {
-      if (blockSize.width == 1 && blockSize.height == 1) return filterOneByOne(first, height, dst);
-      std::ptrdiff_t& longer = blockSize.width < blockSize.height ? blockSize.height : blockSize.width;
-      longer = (longer + 1) / 2;
-    }
-    eachBlock({src.size.width, height}, blockSize, [=, this](std::ptrdiff_t x, std::ptrdiff_t y, Size block) {
-      mediansOfBlock(withBorder(x, first + y, block), dst.from(x, y), mask, block,
-                     memory.first + bytesOfCopy(block));
-    });
-  }
-  std::ptrdiff_t bytesOfCopy(Size block) const {
-    const Size pixels = pixelsUnder(mask, block);
-    return (pixels.width * pixels.height * sizeof(T) + 63) & -64;
-  }
-  bool hasRoomFor(Size block) const {
-    const Size pixels = pixelsUnder(mask, block);
-    return pixels.width < 0x8000 && pixels.height < 0x8000 &&
-           bytesOfCopy(block) + bytesForMedians<T>(mask, block) <= memory.bytes;
-  }
-  void filterOneByOne(std::ptrdiff_t first, std::ptrdiff_t height, Image<T> dst) const {
-    for (std::ptrdiff_t y = 0; y < height; ++y)
-      for (std::ptrdiff_t x = 0; x < src.size.width; ++x) {
-        const T median = findMedian(src, x, first + y);
-        __builtin_memcpy(dst.row(y) + x, &median, sizeof(T));
-      }
-  }
-
-  const BorderedImage<T>& src;
-  const Size mask;
-  const Memory memory;
-  const WindowMedians<T> medians;  // null if there is none for this window
-};
-
-// Not inlined: only these masks need so much of the stack.
-template <class T>
-[[gnu::noinline]] static void filterOtherMasks(const BorderedImage<T>& src, Image<T> dst, Size mask,
-                                               bool inPlace, void* buffer, std::ptrdiff_t bytes) {
-  // In place, as many results wait in the buffer as fit.
-  const std::ptrdiff_t height = src.size.height,
-                       half = bytes / 2 / (src.size.width * std::ptrdiff_t(sizeof(T)));
-  const std::ptrdiff_t atOnce = !inPlace ? height : half > 0 ? smallest(half, 48) : 1;
-  Workspace work(buffer);
-  LateRows<T> results(dst, src.size, inPlace, src.reach.top, work, atOnce);
-
+[[gnu::noinline]] static void filterLargeWindows(const MedianRows<T>& wanted, Memory memory) {
   alignas(64) char ownMemory[0x10000];
-  Memory memory{work.take<char>(0, 64), 0};
-  memory.bytes = static_cast<char*>(buffer) + bytes - memory.first;
   if (memory.bytes < std::ptrdiff_t(sizeof(ownMemory))) memory = {ownMemory, sizeof(ownMemory)};
-
-  const MedianFilter<T> filter(src, mask, memory);
-  for (std::ptrdiff_t y = 0; y < height; y += atOnce)
-    filter.filterRows(y, smallest(atOnce, height - y), results.from(y));
+  if (!findMediansOfTiles(wanted, memory)) findMediansByRank(wanted, memory);
 }
 
 // bytes: how many the buffer has
@@ -239,7 +75,20 @@ static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, b
                          std::ptrdiff_t bytes) {
   if (mask.width == 1 && mask.height == 1) return inPlace ? void() : copyImage<T>(src.size, src.image, dst);
   if (mask.width == 3 && mask.height == 3) return filter3x3(src, dst, inPlace ? buffer : nullptr);
-  filterOtherMasks(src, dst, mask, inPlace, buffer, bytes);
+
+  // In place, as many results wait in the buffer as fit.
+  const std::ptrdiff_t height = src.size.height,
+                       half = bytes / 2 / (src.size.width * std::ptrdiff_t(sizeof(T)));
+  const std::ptrdiff_t atOnce = !inPlace ? height : half > 0 ? smallest(half, 48) : 1;
+  Workspace work(buffer);
+  LateRows<T> results(dst, src.size, inPlace, src.reach.top, work, atOnce);
+  Memory memory{work.take<char>(0, 64), 0};
+  memory.bytes = static_cast<char*>(buffer) + bytes - memory.first;
+
+  for (std::ptrdiff_t y = 0; y < height; y += atOnce) {
+    const MedianRows<T> wanted{src, mask, y, smallest(atOnce, height - y), results.from(y)};
+    if (!findMediansInRegisters(wanted)) filterLargeWindows(wanted, memory);
+  }
 }
 
 // ---- The sizes of buffers
@@ -407,17 +256,6 @@ ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst
   return zepStsNoErr;
 }
 
-// For rows of one or two vectors, where mapRows() would need up to a third of its time to call a function for
-// each.
-template <class T, class F>
-[[gnu::flatten]] static void mapShortRows(Size size, F kernelOf, Image<T> dst) {
-  constexpr int kN = kLanes<T>;
-  for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    eachVector<kN>(size.width, [to = dst.row(y), kernel = kernelOf(y)](std::ptrdiff_t x) {
-      store(to + x, kernel(Whole<kN>{x}));
-    });
-}
-
 // dst = f(pixels), where pixels(x, y) are those so far to the right and below.
 template <class T, class F>
 static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F) {
@@ -427,10 +265,7 @@ static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F) {
       return reordered<T>(F{}([=](int x, int i) { return reordered<Key<T>>(at(rows.row(i) + x)); }));
     };
   };
-  if (size.width >= kLanes<T> && size.width <= 2 * kLanes<T>)
-    mapShortRows(size, kernelOf, dst);
-  else
-    mapRows<T>(size, kernelOf, dst, Store::cached);
+  mapRows<T>(size, kernelOf, dst, Store::cached);
 }
 
 template <class T>
@@ -443,11 +278,11 @@ static ZepStatus filterMedianCross(const T* src, int srcStep, T* dst, int dstSte
     mapNeighbours(Image<const T>{src, srcStep}, Image<T>{dst, dstStep}, size, medianOf);
   };
   if (mask == zepMask3x3)
-    filter([](auto pixel) {
+    filter([](auto pixel) ZEP_INLINE_LAMBDA {
       return sort(listOf(pixel(0, -1), pixel(-1, 0), pixel(0, 0), pixel(1, 0), pixel(0, 1)))[2];
     });
   else
-    filter([](auto pixel) {
+    filter([](auto pixel) ZEP_INLINE_LAMBDA {
       return sort(listOf(pixel(0, -2), pixel(0, -1), pixel(-2, 0), pixel(-1, 0), pixel(0, 0), pixel(1, 0),
                          pixel(2, 0), pixel(0, 1), pixel(0, 2)))[4];
     });
@@ -472,7 +307,7 @@ ZepStatus zepiFilterMedianCross_16u_C1R(const u16* pSrc, int srcStep, u16* pDst,
 template <int kWeight>
 static void filterWeightedCenter(Image<const u8> src, Image<u8> dst, Size size) {
   constexpr int kBeyond = (9 - kWeight) / 2;
-  mapNeighbours(src, dst, size, [](auto pixel) {
+  mapNeighbours(src, dst, size, [](auto pixel) ZEP_INLINE_LAMBDA {
     const auto neighbours = sort(listOf(pixel(-1, -1), pixel(0, -1), pixel(1, -1), pixel(-1, 0), pixel(1, 0),
                                         pixel(-1, 1), pixel(0, 1), pixel(1, 1)));
     return max(neighbours[kBeyond - 1], min(neighbours[8 - kBeyond], pixel(0, 0)));

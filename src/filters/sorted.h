@@ -1,4 +1,5 @@
-// Sorted lists in registers: one list for each lane, and all lanes at once.
+// Sorted lists in registers: one list for each lane, and all lanes at once. They are sorted by Batcher's
+// odd-even merge sort, a network of minima and maxima that is the same for all values.
 #pragma once
 
 #include "simd/constants.h"

@@ -1,7 +1,7 @@
 // Medians of interleaved channels, which no export has.
 #pragma once
 
-#include "filters/median_windows.h"
+#include "filters/median_order.h"
 #include "unexported/filters/channels.h"
 
 namespace zep::ZEP_VARIANT {

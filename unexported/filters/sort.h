@@ -1,7 +1,7 @@
 // Numbers in order, and the best one with its place. No export needs them.
 #pragma once
 
-#include "filters/median_ranks.h"
+#include "filters/median_order.h"
 
 namespace zep::ZEP_VARIANT {
 
