@@ -1,14 +1,15 @@
-// Medians: the second number of a name is the side of the mask.
+// Medians: what follows the name is the side of the mask, or both of them.
 #include "bench.h"
 
 static uint8_t buffer[64 << 20];
 
-#define MEDIAN(type, T, side)                                                                               \
-  static const bool measures_##type##side = registerFilter(                                                 \
-      "zepiFilterMedianBorder_" #type "_C1R/" #side, +[](In<T> src, Out<T> dst) {                           \
-        zepiFilterMedianBorder_##type##_C1R(src.data, src.step, dst.data, dst.step, dst.size, {side, side}, \
-                                            zepReplicate, 0, buffer);                                       \
+#define MEDIAN_OF(type, T, width, height, label)                                              \
+  static const bool measures_##type##width##x##height = registerFilter(                       \
+      "zepiFilterMedianBorder_" #type "_C1R/" label, +[](In<T> src, Out<T> dst) {             \
+        zepiFilterMedianBorder_##type##_C1R(src.data, src.step, dst.data, dst.step, dst.size, \
+                                            {width, height}, zepReplicate, 0, buffer);        \
       });
+#define MEDIAN(type, T, side) MEDIAN_OF(type, T, side, side, #side)
 MEDIAN(8u, uint8_t, 3)
 MEDIAN(8u, uint8_t, 5)
 MEDIAN(8u, uint8_t, 7)
@@ -23,6 +24,8 @@ MEDIAN(16s, int16_t, 5)
 MEDIAN(32f, float, 3)
 MEDIAN(32f, float, 5)
 MEDIAN(32f, float, 15)
+MEDIAN_OF(8u, uint8_t, 101, 1, "101x1")
+MEDIAN_OF(16u, uint16_t, 101, 1, "101x1")
 
 // Those that find all pixels in memory: two rows and columns at each side are not made.
 #define INNER(image) image.data + 2 * image.step / sizeof(*image.data) + 2, image.step

@@ -1,5 +1,8 @@
 // Medians, against a sorted window.
 #include <gtest/gtest.h>
+#ifndef _WIN32
+#include <pthread.h>
+#endif
 
 #include <algorithm>
 #include <cmath>
@@ -20,45 +23,51 @@ T middle(std::vector<T> values, Less less = {}) {
   return *median;
 }
 
-// Of any size, mask and border. The buffer ends at an unreadable page, so it may begin at any byte.
+// Filters a random image, and compares the corners and some other results. The buffer ends at an unreadable
+// page, so it may begin at any byte.
+template <class T, class Filter>
+void testImage(Filter filter, ZepDataType type, ZepRoiSize size, ZepRoiSize mask, int border, bool inPlace,
+               Numbers& numbers) {
+  const Edge edge = numbers.below(2) ? Edge::left : Edge::right;
+  const Scene<T> scene(size, mask, border, edge, numbers);
+  int bytes;
+  ASSERT_EQ(zepiFilterMedianBorderGetBufferSize(size, mask, type, 1, &bytes), zepStsNoErr);
+  const Guarded<uint8_t> buffer(bytes, 1, Edge::right);
+
+  std::vector<ZepPoint> places{{0, 0}, {size.width - 1, size.height - 1}};
+  for (int k = 0; k < 30; ++k) places.push_back({numbers.below(size.width), numbers.below(size.height)});
+  std::vector<T> expected, results;
+  for (const ZepPoint p : places) {
+    std::vector<T> window;
+    for (int y = -(mask.height / 2); y <= mask.height / 2; ++y)
+      for (int x = -(mask.width / 2); x <= mask.width / 2; ++x) window.push_back(scene.at(p.x + x, p.y + y));
+    expected.push_back(middle(window));
+  }
+  const Guarded<T> other(size.width, size.height, edge);
+  T* const dst = inPlace ? scene.image() : other.data;
+  const int step = inPlace ? scene.step() : other.step;
+  ASSERT_EQ(filter(scene.image(), scene.step(), dst, step, size, mask, border, scene.value, buffer.data),
+            zepStsNoErr);
+  for (const ZepPoint p : places) results.push_back(dst[step / int(sizeof(T)) * std::ptrdiff_t{p.y} + p.x]);
+  ASSERT_TRUE(areNear(results, expected))
+      << "type " << type << ", " << mask.width << " x " << mask.height << " on " << size.width << " x "
+      << size.height << ", border " << border << (inPlace ? ", in place" : "");
+}
+
 template <class T, class Filter>
 void testBorderFilter(Filter filter, ZepDataType type) {
-  const ZepRoiSize masks[] = {{3, 3},   {5, 5},  {1, 1},  {3, 1},   {1, 15},   {5, 3},
-                              {3, 5},   {7, 7},  {9, 9},  {3, 11},  {21, 1},   {11, 13},
-                              {15, 15}, {7, 51}, {41, 3}, {27, 23}, {201, 199}};
+  const ZepRoiSize masks[] = {{3, 3},  {5, 5},  {1, 1},  {3, 1},   {1, 15},  {5, 3},    {3, 5},  {7, 7},
+                              {9, 9},  {3, 11}, {21, 1}, {11, 13}, {15, 15}, {19, 19},  {99, 1}, {1, 135},
+                              {31, 5}, {7, 51}, {41, 3}, {27, 23}, {255, 1}, {201, 199}};
   Numbers numbers;
-  for (int i = 0; i < 300; ++i) {
+  for (int i = 0; i < 350; ++i) {
     // The first ones have every width: there, 5 x 5 pixels have filters of their own for the ends of rows.
     const ZepRoiSize mask = i < 150 ? ZepRoiSize{5, 5} : masks[i % std::size(masks)];
-    const int width = i < 150 ? i : numbers.below(mask.width < 100 ? 150 : 9);
-    const ZepRoiSize size{1 + width, 1 + numbers.below(60)};
+    const int widest = mask.height > 150 ? 9 : i % 8 ? 150 : 1500;
+    const ZepRoiSize size{1 + (i < 150 ? i : numbers.below(widest)), 1 + numbers.below(60)};
     const int border = (numbers.below(2) ? zepReplicate : zepConstant) | numbers.below(16) << 4;
-    const Edge edge = numbers.below(2) ? Edge::left : Edge::right;
-    const Scene<T> scene(size, mask, border, edge, numbers);
-    int bytes;
-    ASSERT_EQ(zepiFilterMedianBorderGetBufferSize(size, mask, type, 1, &bytes), zepStsNoErr);
-    const Guarded<uint8_t> buffer(bytes, 1, Edge::right);
-
-    std::vector<ZepPoint> places{{0, 0}, {size.width - 1, size.height - 1}};
-    for (int k = 0; k < 30; ++k) places.push_back({numbers.below(size.width), numbers.below(size.height)});
-    std::vector<T> expected, results;
-    for (const ZepPoint p : places) {
-      std::vector<T> window;
-      for (int y = -(mask.height / 2); y <= mask.height / 2; ++y)
-        for (int x = -(mask.width / 2); x <= mask.width / 2; ++x)
-          window.push_back(scene.at(p.x + x, p.y + y));
-      expected.push_back(middle(window));
-    }
-    const Guarded<T> other(size.width, size.height, edge);
-    const bool inPlace = numbers.below(2);
-    T* const dst = inPlace ? scene.image() : other.data;
-    const int step = inPlace ? scene.step() : other.step;
-    ASSERT_EQ(filter(scene.image(), scene.step(), dst, step, size, mask, border, scene.value, buffer.data),
-              zepStsNoErr);
-    for (const ZepPoint p : places) results.push_back(dst[step / int(sizeof(T)) * std::ptrdiff_t{p.y} + p.x]);
-    ASSERT_TRUE(areNear(results, expected))
-        << mask.width << " x " << mask.height << " on " << size.width << " x " << size.height << ", border "
-        << border << (inPlace ? ", in place" : "");
+    testImage<T>(filter, type, size, mask, border, numbers.below(2), numbers);
+    if (testing::Test::HasFatalFailure()) return;
   }
 }
 TEST(Median, IsTheMiddleOfAWindow) {
@@ -66,6 +75,17 @@ TEST(Median, IsTheMiddleOfAWindow) {
   testBorderFilter<uint16_t>(zepiFilterMedianBorder_16u_C1R, zepType16u);
   testBorderFilter<int16_t>(zepiFilterMedianBorder_16s_C1R, zepType16s);
   testBorderFilter<float>(zepiFilterMedianBorder_32f_C1R, zepType32f);
+}
+
+// A few masks take a mirrored border, in the variants that always did.
+TEST(Median, OfFourMasksKnowsAMirroredBorder) {
+  if (zep::variant < 4) return;
+  Numbers numbers;
+  for (const ZepRoiSize mask : {ZepRoiSize{7, 7}, {15, 15}, {1, 15}, {15, 1}})
+    for (int i = 0; i < 20; ++i)
+      testImage<int16_t>(zepiFilterMedianBorder_16s_C1R, zepType16s,
+                         {1 + numbers.below(i < 5 ? 9 : 100), 1 + numbers.below(30)}, mask,
+                         zepMirror | numbers.below(15) << 4, false, numbers);
 }
 
 TEST(Median, OfDoublesHasAPlaceForEveryBitPattern) {
@@ -107,12 +127,15 @@ void testPoints(int reach, Call call, const std::vector<ZepPoint>& points) {
     const Scene<T> scene(size, mask, zepMoreAround, Edge::right, numbers);
     const Guarded<T> results(size.width, size.height, Edge::right);
     call(scene.image(), scene.step(), results.data, results.step, size);
-    for (int y = 0; y < size.height; ++y)
+    for (int y = 0; y < size.height; ++y) {
+      std::vector<T> expected;
       for (int x = 0; x < width; ++x) {
         std::vector<T> window;
         for (const ZepPoint p : points) window.push_back(scene.at(x + p.x, y + p.y));
-        ASSERT_EQ(results[y][x], middle(window)) << x << " of " << width;
+        expected.push_back(middle(window));
       }
+      ASSERT_TRUE(areNear(results[y], expected)) << "row " << y << ", " << points.size() << " points";
+    }
   }
 }
 
@@ -166,6 +189,61 @@ TEST(Median, DoesNotTrapOnWhatLiesInTheBuffer) {
   }
 }
 
+TEST(Median, KeepsDenormalNumbers) {
+  const ZepRoiSize size{70, 9};
+  std::vector<float> pixels(size.width * size.height), usual(pixels.size()), results(pixels.size());
+  for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = 1e-40f * float(1 + i * i % 13);
+  for (const ZepRoiSize mask : {ZepRoiSize{3, 3}, {5, 5}, {5, 3}, {1, 3}, {7, 7}, {25, 25}}) {
+    int bytes;
+    ASSERT_EQ(zepiFilterMedianBorderGetBufferSize(size, mask, zepType32f, 1, &bytes), zepStsNoErr);
+    std::vector<uint8_t> buffer(bytes);
+    const auto filter = [&](float* dst) {
+      zepiFilterMedianBorder_32f_C1R(pixels.data(), 4 * size.width, dst, 4 * size.width, size, mask,
+                                     zepReplicate, 0, buffer.data());
+    };
+    filter(usual.data());
+    const std::uint32_t ours = zep::getMxcsr();
+    zep::loadMxcsr(ours | 0x8040);  // the thread loses them
+    filter(results.data());
+    zep::loadMxcsr(ours);
+    EXPECT_EQ(results, usual) << mask.width << " x " << mask.height;
+  }
+}
+
+#if !defined(_WIN32) && !defined(__SANITIZE_ADDRESS__)
+void* filterWithSmallMasks(void*) {
+  constexpr int kStep = 160 * sizeof(double);
+  constexpr ZepRoiSize kSize{150, 70};
+  static double pixels[160 * 80], results[160 * 80];
+  static uint8_t buffer[1 << 16];
+  for (const ZepRoiSize mask : {ZepRoiSize{3, 3}, {5, 5}, {5, 3}, {3, 5}, {1, 5}, {5, 1}}) {
+    const auto call = [=]<class T>(auto filter, T value) {
+      filter(reinterpret_cast<T*>(pixels), kStep, reinterpret_cast<T*>(results), kStep, kSize, mask,
+             zepConstant, value, buffer);
+    };
+    call(zepiFilterMedianBorder_8u_C1R, uint8_t());
+    call(zepiFilterMedianBorder_16u_C1R, uint16_t());
+    call(zepiFilterMedianBorder_16s_C1R, int16_t());
+    call(zepiFilterMedianBorder_32f_C1R, float());
+    zepiFilterMedian_64f_C1R(pixels, kStep, results, kStep, kSize, mask, {0, 0}, buffer);
+  }
+  return nullptr;
+}
+TEST(Median, OfSmallMasksNeedsLittleStack) {
+  alignas(4096) static char stack[1 << 18];
+  std::fill(std::begin(stack), std::end(stack), 'x');
+  pthread_attr_t attributes;
+  pthread_t thread;
+  pthread_attr_init(&attributes);
+  ASSERT_EQ(pthread_attr_setstack(&attributes, stack, sizeof(stack)), 0);
+  ASSERT_EQ(pthread_create(&thread, &attributes, filterWithSmallMasks, nullptr), 0);
+  pthread_join(thread, nullptr);
+  const char* const deepest =
+      std::find_if(std::begin(stack), std::end(stack), [](char c) { return c != 'x'; });
+  EXPECT_LT(std::end(stack) - deepest, 32 << 10);
+}
+#endif
+
 TEST(Median, TellsTheSizeOfItsBuffer) {
   const int variant = zep::variant;
   const auto size = [](ZepRoiSize image, ZepRoiSize mask, ZepDataType type, int channels) {
@@ -199,7 +277,6 @@ TEST(Median, RefusesInAFixedOrder) {
   for (const int border : {0xF0, 0xF1, 0xF6, 0x16})
     EXPECT_EQ(filter(30, {3, 3}, border, &result), zepStsNoErr);
 
-  // A few masks take a mirrored border, in the variants that always did.
   const ZepStatus mirrored = zep::variant >= 4 ? zepStsNoErr : zepStsBorderErr;
   EXPECT_EQ(filter(30, {7, 7}, zepMirror, &result), mirrored);
   EXPECT_EQ(filter(30, {7, 7}, zepMirror, pixels + 7 * 15 + 7), zepStsBorderErr);
