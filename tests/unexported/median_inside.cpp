@@ -70,6 +70,21 @@ TEST(Sort, FindsTheFirstOfTheBest) {
   EXPECT_EQ(findBest(row, 4, std::less<>(), &best, &index), zepStsNoErr);
   EXPECT_EQ(best, 1);
   EXPECT_EQ(index, 1);
+  EXPECT_EQ(findBest(row, 4, std::greater<>(), &best), zepStsNoErr);
+  EXPECT_EQ(best, 3);
+}
+TEST(Sort, TellsTheSizeOfItsMemory) {
+  const auto size = [](int len, int dataType) {
+    int bytes = -1;
+    const ZepStatus status = zepsRadixSortWorkSize(len, dataType, &bytes);
+    EXPECT_EQ(status, bytes > 0 ? zepStsNoErr : dataType == 2 ? zepStsDataTypeErr : zepStsExceededSizeErr);
+    return bytes;
+  };
+  EXPECT_EQ(size(100, zepType16u), kVariant < 3 ? 2248 : 2312);
+  EXPECT_EQ(size(100, zepType32f), kVariant < 3 ? 20880 : 20976);
+  EXPECT_EQ(size(100, zepType64f), kVariant < 3 ? 41760 : 41952);
+  EXPECT_EQ(size(100, 2), 0);
+  EXPECT_EQ(size(INT32_MAX, zepType32f), 0);
 }
 
 }  // namespace
