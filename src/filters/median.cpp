@@ -63,7 +63,7 @@ template <class T>
 
 // Not inlined: only these masks may need so much of the stack.
 template <class T>
-[[gnu::noinline]] static void filterLargeWindows(const MedianRows<T>& wanted, Memory memory) {
+[[gnu::noinline]] static void filterLargeWindows(const MedianRows<T>& wanted, MedianMemory memory) {
   alignas(64) char ownMemory[0x10000];
   if (memory.bytes < std::ptrdiff_t(sizeof(ownMemory))) memory = {ownMemory, sizeof(ownMemory)};
   if (!findMediansOfTiles(wanted, memory)) findMediansByRank(wanted, memory);
@@ -82,7 +82,7 @@ static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, b
   const std::ptrdiff_t atOnce = !inPlace ? height : half > 0 ? smallest(half, 48) : 1;
   Workspace work(buffer);
   LateRows<T> results(dst, src.size, inPlace, src.reach.top, work, atOnce);
-  Memory memory{work.take<char>(0, 64), 0};
+  MedianMemory memory{work.take<char>(0, 64), 0};
   memory.bytes = static_cast<char*>(buffer) + bytes - memory.first;
 
   for (std::ptrdiff_t y = 0; y < height; y += atOnce) {

@@ -15,7 +15,7 @@ struct MedianRows {
 };
 
 // Working memory, aligned to 64 bytes.
-struct Memory {
+struct MedianMemory {
   char* first;
   std::ptrdiff_t bytes;
 };
@@ -24,9 +24,9 @@ struct Memory {
 template <class T>
 bool findMediansInRegisters(const MedianRows<T>& wanted);  // median_windows.cpp
 template <class T>
-bool findMediansOfTiles(const MedianRows<T>& wanted, Memory memory);  // median_tiles.cpp
+bool findMediansOfTiles(const MedianRows<T>& wanted, MedianMemory memory);  // median_tiles.cpp
 template <class T>
-void findMediansByRank(const MedianRows<T>& wanted, Memory memory);  // median_ranks.cpp
+void findMediansByRank(const MedianRows<T>& wanted, MedianMemory memory);  // median_ranks.cpp
 
 // The pixels under `size` windows.
 inline Size pixelsUnder(Size window, Size size) {

@@ -343,7 +343,7 @@ Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
 }  // namespace
 
 template <class T>
-void findMediansByRank(const MedianRows<T>& wanted, Memory memory) {
+void findMediansByRank(const MedianRows<T>& wanted, MedianMemory memory) {
   const auto& [src, mask, top, height, dst] = wanted;
   const Size area{src.size.width, height}, largest = largestBlock<T>(mask, area, memory.bytes);
   if (largest.width == 0)
@@ -358,10 +358,10 @@ void findMediansByRank(const MedianRows<T>& wanted, Memory memory) {
     mediansOfBlock(pixels, dst.from(x, y), mask, block, memory.first + bytesOfCopy(mask, block, sizeof(T)));
   });
 }
-template void findMediansByRank(const MedianRows<u8>&, Memory);
-template void findMediansByRank(const MedianRows<u16>&, Memory);
-template void findMediansByRank(const MedianRows<s16>&, Memory);
-template void findMediansByRank(const MedianRows<float>&, Memory);
-template void findMediansByRank(const MedianRows<double>&, Memory);
+template void findMediansByRank(const MedianRows<u8>&, MedianMemory);
+template void findMediansByRank(const MedianRows<u16>&, MedianMemory);
+template void findMediansByRank(const MedianRows<s16>&, MedianMemory);
+template void findMediansByRank(const MedianRows<float>&, MedianMemory);
+template void findMediansByRank(const MedianRows<double>&, MedianMemory);
 
 }  // namespace zep::ZEP_VARIANT

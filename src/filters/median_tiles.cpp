@@ -495,7 +495,7 @@ Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
 }  // namespace
 
 template <class T>
-bool findMediansOfTiles(const MedianRows<T>& wanted, Memory memory) {
+bool findMediansOfTiles(const MedianRows<T>& wanted, MedianMemory memory) {
   if constexpr (sizeof(T) == 8) {
     return false;
   } else {
@@ -521,10 +521,10 @@ bool findMediansOfTiles(const MedianRows<T>& wanted, Memory memory) {
     return true;
   }
 }
-template bool findMediansOfTiles(const MedianRows<u8>&, Memory);
-template bool findMediansOfTiles(const MedianRows<u16>&, Memory);
-template bool findMediansOfTiles(const MedianRows<s16>&, Memory);
-template bool findMediansOfTiles(const MedianRows<float>&, Memory);
-template bool findMediansOfTiles(const MedianRows<double>&, Memory);
+template bool findMediansOfTiles(const MedianRows<u8>&, MedianMemory);
+template bool findMediansOfTiles(const MedianRows<u16>&, MedianMemory);
+template bool findMediansOfTiles(const MedianRows<s16>&, MedianMemory);
+template bool findMediansOfTiles(const MedianRows<float>&, MedianMemory);
+template bool findMediansOfTiles(const MedianRows<double>&, MedianMemory);
 
 }  // namespace zep::ZEP_VARIANT
