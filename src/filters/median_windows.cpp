@@ -183,14 +183,6 @@ void medians5x5(At at, std::ptrdiff_t height, Row row, Image<T> dst) {
   }
 }
 
-// The medians of some rows of an image.
-template <class T>
-void medians5x5(const BorderedImage<T>& src, std::ptrdiff_t y, std::ptrdiff_t height, Image<T> dst) {
-  const auto listPixels = [](auto... pixels) { return listOf(reordered<Key<T>>(pixels)...); };
-  const Neighbours<5, T, T, decltype(listPixels)> neighbours(src, listPixels);
-  neighbours.walkDown(y, height, dst, [](auto... column) { medians5x5(column...); });
-}
-
 // ---- The function for a window
 
 template <class T>
@@ -225,12 +217,12 @@ WindowMedians<T> mediansOf(Size window) {
 
 // ---- Images
 
+constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
+
 // Takes windows from the image itself where they need no border, and from copies where they do.
 template <class T>
 class SmallWindows {
  public:
-  static constexpr int kMostRows = 48;  // taller columns lose their lines of the cache where rows lie badly
-
   SmallWindows(const BorderedImage<T>& src, Size mask, WindowMedians<T> medians)
       : src(src), mask(mask), medians(medians) {}
 
@@ -284,9 +276,12 @@ template <class T>
 bool findMediansInRegisters(const MedianRows<T>& wanted) {
   const auto& [src, mask, y, height, dst] = wanted;
   if (mask.width == 5 && mask.height == 5) {
-    constexpr int kMostRows = SmallWindows<T>::kMostRows;
+    // Not a function of its own: in one that is local to this source, g++ runs short of registers.
+    const auto listPixels = [](auto... pixels) { return listOf(reordered<Key<T>>(pixels)...); };
+    const Neighbours<5, T, T, decltype(listPixels)> neighbours(src, listPixels);
     for (std::ptrdiff_t i = 0; i < height; i += kMostRows)
-      medians5x5(src, y + i, smallest(kMostRows, height - i), dst.from(0, i));
+      neighbours.walkDown(y + i, smallest(kMostRows, height - i), dst.from(0, i),
+                          [](auto... column) { medians5x5(column...); });
     return true;
   }
   const WindowMedians<T> medians = mediansOf<T>(mask);
