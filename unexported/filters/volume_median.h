@@ -120,7 +120,7 @@ ZepStatus zepiFilterMedianVolume_C1R(const T* pSrc, int srcStep, int srcPlaneSte
                                      const T* pBorderValue, const ZepMedianVolumeState* pState, u8* pBuffer) {
   if (!pSrc || !pDst || !pState || !pBuffer) return zepStsNullPtrErr;
   if (srcStep <= 0 || srcPlaneStep <= 0 || dstStep <= 0 || dstPlaneStep <= 0) return zepStsStepErr;
-  if (pRoiSize->height <= 0 || pRoiSize->width <= 0) return zepStsSizeErr;
+  if (pRoiSize->hasEmptySide()) return zepStsSizeErr;
   const int kind = borderType & 15;
   if (borderType != (zepMoreAround | kMoreBefore | kMoreBehind)) {
     if (kind != zepReplicate && kind != zepMirror && kind != zepConstant) return zepStsBorderErr;
