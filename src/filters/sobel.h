@@ -147,11 +147,12 @@ class FloatGradients {
     }
   }
 
-  // Floats one by one: neither the image nor the buffer may be aligned.
+  // Floats one by one: neither the image nor the buffer may be aligned. The emulator that runs our tests
+  // reads 16 bytes where a fused multiplication takes one from memory.
   static float read(const float* from) {
     float x;
     __builtin_memcpy(&x, from, sizeof(x));
-    return x;
+    return inRegister(x);
   }
   static void write(float* to, float x) { __builtin_memcpy(to, &x, sizeof(x)); }
 

@@ -269,6 +269,11 @@ ZEP_INLINE Vec<T, N> inRegister(Vec<T, N> v) {
       v);
 }
 
+ZEP_INLINE float inRegister(float x) {
+  asm("" : "+x"(x));
+  return x;
+}
+
 // The same address, of which the compiler knows nothing. It would rather keep what overlapping vectors share,
 // in registers that it does not have.
 template <class T>
