@@ -51,12 +51,18 @@ inline ZepStatus checkElements(int len, const auto*... arrays) {
 template <class K, class T, class... S>
 ZepStatus mapElements(K kernel, T* dst, int len, const S*... src) {
   if (const ZepStatus error = checkElements(len, src..., dst)) return error;
-  LastStatus last;
-  const auto onVectors = [=, &last](std::ptrdiff_t first, auto... x) {
-    const auto result = kernel(x...);
+  // With one source, the loops are handed a reference to this and a pointer: two registers. Anything more
+  // goes over memory, which takes as long as a short vector.
+  struct {
+    const K kernel;
+    LastStatus last;
+  } call{kernel, {}};
+  const auto onVectors = [&call](std::ptrdiff_t first, auto... x) {
+    const auto result = call.kernel(x...);
     if constexpr (requires { result.areRight; })
-      return all(result.areRight) ? result.values
-                                  : finishLanes(kernel, result, first, last, InMemory<decltype(x)>(x)...);
+      return all(result.areRight)
+                 ? result.values
+                 : finishLanes(call.kernel, result, first, call.last, InMemory<decltype(x)>(x)...);
     else
       return result;
   };
@@ -69,7 +75,7 @@ ZepStatus mapElements(K kernel, T* dst, int len, const S*... src) {
         Image<T>{dst, 0}, passOver({len, 1}, Image<T>{dst, 0}, Image<const S>{src, 0}...).how);
   }
   forgetExceptions();
-  return last.status;
+  return call.last.status;
 }
 
 }  // namespace zep::ZEP_VARIANT
