@@ -258,14 +258,20 @@ ZepStatus zepiFilterMedian_64f_C1R(const double* pSrc, int srcStep, double* pDst
 
 // dst = f(pixels), where pixels(x, y) are those so far to the right and below.
 template <class T, class F>
-static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F) {
+[[gnu::flatten]] static void mapNeighbours(Image<const T> src, Image<T> dst, Size size, F) {
   // Kernels hold two numbers, which fit registers: more would reach each row by way of the memory.
   const auto kernelOf = [=](std::ptrdiff_t y) {
     return [rows = src.from(0, y)](auto at) {
       return reordered<T>(F{}([=](int x, int i) { return reordered<Key<T>>(at(rows.row(i) + x)); }));
     };
   };
-  mapRows<T>(size, kernelOf, dst, Store::cached);
+  if (size.width < kLanes<T>) return mapRows<T>(size, kernelOf, dst, Store::cached);
+  // mapRows() holds a kernel at several places: with one as long as these, it takes up to 1.3 times as long.
+  for (std::ptrdiff_t y = 0; y < size.height; ++y)
+    for (std::ptrdiff_t x = 0; x < size.width; x += kLanes<T>) {
+      const Whole<kLanes<T>> at{smallest(x, size.width - kLanes<T>)};
+      at.put(dst.row(y), kernelOf(y)(at));
+    }
 }
 
 template <class T>
