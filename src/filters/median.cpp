@@ -265,13 +265,18 @@ template <class T, class F>
       return reordered<T>(F{}([=](int x, int i) { return reordered<Key<T>>(at(rows.row(i) + x)); }));
     };
   };
-  if (size.width < kLanes<T>) return mapRows<T>(size, kernelOf, dst, Store::cached);
+  constexpr int kN = kLanes<T>;
+  if (size.width < kN) return mapRows<T>(size, kernelOf, dst, Store::cached);
   // mapRows() holds a kernel at several places: with one as long as these, it takes up to 1.3 times as long.
-  for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    for (std::ptrdiff_t x = 0; x < size.width; x += kLanes<T>) {
-      const Whole<kLanes<T>> at{smallest(x, size.width - kLanes<T>)};
+  // Long rows are stored from one boundary to the next, too.
+  for (std::ptrdiff_t y = 0; y < size.height; ++y) {
+    const auto address = reinterpret_cast<std::uintptr_t>(dst.row(y));
+    const std::ptrdiff_t toBoundary = size.width > 4 * kN ? address / sizeof(T) % kN : 0;
+    for (std::ptrdiff_t x = -toBoundary; x < size.width; x += kN) {
+      const Whole<kN> at{x < 0 ? 0 : smallest(x, size.width - kN)};
       at.put(dst.row(y), kernelOf(y)(at));
     }
+  }
 }
 
 template <class T>
