@@ -479,14 +479,14 @@ bool areFaster(Size mask) {
 }
 
 // The largest block of results that the memory has room for, or none. Wide ones have the least to do at the
-// ends of their rows: they have at least twice the width of a window, if the image has.
+// ends of their rows: if the image has, they have 32 pixels, and twice the width of a window.
 template <class T>
 Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
   constexpr int kWidest = 1024;
   const std::ptrdiff_t fewest = (area.width + kWidest - 1) / kWidest, fewestRows = smallest(area.height, 16);
   for (std::ptrdiff_t parts = fewest;; parts *= 2) {
     const std::ptrdiff_t width = (area.width + parts - 1) / parts;
-    if (parts > fewest && width < 2 * mask.width) return {0, 0};
+    if (parts > fewest && (width < 32 || width < 2 * mask.width)) return {0, 0};
     for (std::ptrdiff_t height = smallest(area.height, 64); height >= fewestRows && height > 0; height -= 4)
       if (Tiles<TileKey<T>>(mask, {width, height}).bytes() <= bytes) return {width, height};
   }
