@@ -50,7 +50,11 @@ struct SumOrder {
     for (int i = 0; order[i]; ++i) text[i] = order[i];
   }
   constexpr int length() const { return int(__builtin_strlen(text)); }
-  constexpr bool has(char letter) const { return __builtin_strchr(text, letter); }
+  constexpr bool has(char letter) const {
+    for (const char c : text)
+      if (c == letter) return true;
+    return false;
+  }
   // How many terms it adds, if each comes once.
   constexpr int terms() const {
     int letters = 0;
