@@ -129,7 +129,7 @@ static int orderFor(s64 n, s64 m) {  // of the transforms
 template <class T>
 static ZepStatus bufferSize(int order, s64& size) {
   Sizes s;
-  if (const ZepStatus error = fftSizes<T>(order, 2, s)) return error;
+  if (const ZepStatus error = fftSizes<T>(order, zepDivideInverse, s)) return error;
   size = up64(s.spec) + up64(s.init) + up64(s.work) + up64(s64(2 * sizeof(T)) << order) + 64;
   return size > INT32_MAX ? zepStsFftOrderErr : zepStsNoErr;
 }
@@ -139,7 +139,7 @@ static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, voi
   const int order = orderFor(n, m);
   const s64 size = s64{1} << order, results = n + m - 1, step = isCut(n, m) ? size - m + 1 : size;
   auto* const record = static_cast<FftRecord<T>*>(up64(buffer));
-  putRecord(record, order, 2, 0, kFewFactors);
+  putRecord(record, order, zepDivideInverse, 0, kFewFactors);
   const s64 tableSize = order > 10 ? tableLength<T>(order - 1, record->madeFrom) : 0;
   T* const taps = up64(reinterpret_cast<T*>(record + 1) + tableSize);
   T *const spectrum = up64(taps + size + 2), *const work = up64(spectrum + size + 2);
@@ -164,7 +164,7 @@ static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, voi
 // ---- The exports
 
 static bool isDirect(s64 n, s64 m, int algorithm) {
-  return algorithm == 1 || (algorithm == 0 && (n + m - 1 < 512 || m < 64));
+  return algorithm == zepBySums || (algorithm == zepFastestWay && (n + m - 1 < 512 || m < 64));
 }
 
 template <class T>
@@ -173,7 +173,7 @@ static ZepStatus convolve(const T* a, int aLength, const T* b, int bLength, T* y
   if (!a || !b || !y || !buffer) return zepStsNullPtrErr;
   if (aLength <= 0 || bLength <= 0) return zepStsSizeErr;
   const int algorithm = algType & 255;
-  if (algorithm > 2) return zepStsAlgTypeErr;
+  if (algorithm > zepByTransforms) return zepStsAlgTypeErr;
   const bool isSwapped = aLength < bLength;
   const s64 n = isSwapped ? bLength : aLength, m = isSwapped ? aLength : bLength;
   if (n + m - 1 > INT32_MAX) return zepStsSizeErr;
@@ -193,7 +193,7 @@ ZepStatus zepsConvolveGetBufferSize(int src1Len, int src2Len, ZepDataType dataTy
   if (!pBufferSize) return zepStsNullPtrErr;
   if (src1Len <= 0 || src2Len <= 0) return zepStsSizeErr;
   const int algorithm = algType & 255;
-  if (algorithm > 2) return zepStsAlgTypeErr;
+  if (algorithm > zepByTransforms) return zepStsAlgTypeErr;
   *pBufferSize = 0;
   if (dataType != zepType32f && dataType != zepType64f) return zepStsDataTypeErr;
   const s64 n = src1Len < src2Len ? src2Len : src1Len, m = smallest(src1Len, src2Len);

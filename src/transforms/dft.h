@@ -92,7 +92,7 @@ template <class T>
   const int n = isEven ? length / 2 : length;
   const double scale = ScalesOfFlag<double>(flag, length).forward;
   spec.length = length, spec.points = spec.plan.points = n, spec.needsWork = sizes.work != 0;
-  spec.scale = T(scale), spec.isScaled = flag == 1 || flag == 4;
+  spec.scale = T(scale), spec.isScaled = flag == zepDivideForward || flag == zepDivideBoth;
   if (spec.method == Method::passes) {
     spec.plan = planPasses<T>(n, !isEven);
     spec.radix = isEven ? radixAtOnce<T>(length, spec.plan.time) : 0;

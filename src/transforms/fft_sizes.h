@@ -83,7 +83,10 @@ constexpr Sizes realSizes(int order) {
           points.work ? points.work + 64 : 0};
 }
 
-constexpr bool isFftFlag(int flag) { return flag == 1 || flag == 2 || flag == 4 || flag == 8; }
+constexpr bool isFftFlag(int flag) {
+  return flag == zepDivideForward || flag == zepDivideInverse || flag == zepDivideBoth ||
+         flag == zepDivideNothing;
+}
 
 // The sizes of a real transform. Variants 4 and 5 look at the order first, and tell something even where they
 // refuse it.

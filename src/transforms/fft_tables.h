@@ -145,9 +145,9 @@ template <class T>
 struct ScalesOfFlag {
   T forward, inverse;
   ScalesOfFlag(int flag, double n) {
-    const double both = flag == 4 ? 1 / __builtin_sqrt(n) : 1;
-    forward = T(flag == 1 ? 1 / n : both);
-    inverse = T(flag == 2 ? 1 / n : both);
+    const double both = flag == zepDivideBoth ? 1 / __builtin_sqrt(n) : 1;
+    forward = T(flag == zepDivideForward ? 1 / n : both);
+    inverse = T(flag == zepDivideInverse ? 1 / n : both);
   }
 };
 

@@ -42,9 +42,9 @@ struct ConvolutionPlan {
     if (result.width < 1 || result.height < 1) return zepStsSizeErr;
     const Bytes taps = areaOf(kernel), results = areaOf(result);
     const bool isSmall = isFull ? results < limits.fullResult || taps < 121 : taps < limits.validKernel;
-    if (algorithm == 1 || (algorithm == 0 && isSmall))
+    if (algorithm == zepBySums || (algorithm == zepFastestWay && isSmall))
       way = Way::direct;
-    else if (algorithm == 0 && !isFull && results < limits.validResult)
+    else if (algorithm == zepFastestWay && !isFull && results < limits.validResult)
       way = Way::byRows;
     else
       cutIntoTiles(isFull && areaOf(image) <= 7 * taps);
@@ -72,7 +72,7 @@ static constexpr Bytes kTooMany = Bytes{1} << 32;
 
 static Bytes transformBytes(int orderX, int orderY, int channels) {
   Sizes s;
-  if (planeSizes(orderX, orderY, 2, s)) return kTooMany;
+  if (planeSizes(orderX, orderY, zepDivideInverse, s)) return kTooMany;
   return s.spec + s.init + s.work + roundUp(Bytes(8 * channels) << (orderX + orderY), 64) + 64;
 }
 
@@ -146,7 +146,7 @@ static void convolveInside(const ConvolutionPlan& plan, Image<const float> image
 // ---- The exports
 
 static ZepStatus checkAlgorithm(ZepAlgType algType) {
-  return (algType & 255) > 2 ? zepStsAlgTypeErr : zepStsNoErr;
+  return (algType & 255) > zepByTransforms ? zepStsAlgTypeErr : zepStsNoErr;
 }
 static ZepStatus checkShape(ZepAlgType algType) {
   return (algType >> 16 & 255) > 1 ? zepStsAlgTypeErr : zepStsNoErr;

@@ -59,8 +59,8 @@ class PlaneConvolution {
   PlaneConvolution(int orderX, int orderY, Workspace buffer)
       : rows(s64{1} << orderY),
         columns((s64{1} << orderX) / 2 + 1),
-        alongRows(takeRecord(buffer, orderX, 2)),
-        alongColumns(takeRecord(buffer, orderY + 1, 8)) {
+        alongRows(takeRecord(buffer, orderX, zepDivideInverse)),
+        alongColumns(takeRecord(buffer, orderY + 1, zepDivideNothing)) {
     const auto take = [&buffer](s64 floats) { return buffer.take<float>(floats, 64); };
     kernel = take(2 * columns * rows), plane = take(2 * columns * rows);
     block = take(2 * kColumnsAtOnce * rows), work = take(2 * (rows > columns ? rows : columns));

@@ -229,8 +229,8 @@ class Descriptor {
   static constexpr int kMostOfMany = 2048;
   bool isForMany() const {
     const auto& [n, steps] = lengths.all[0];
-    return kHasMany && lengths.count == 1 && flag() == 8 && steps[kSource] == 1 && steps[kDestination] == 1 &&
-           n >= 128 && n <= kMostOfMany && isPowerOfTwo(n);
+    return kHasMany && lengths.count == 1 && flag() == zepDivideNothing && steps[kSource] == 1 &&
+           steps[kDestination] == 1 && n >= 128 && n <= kMostOfMany && isPowerOfTwo(n);
   }
 
   Memory* memory = nullptr;  // lasts as long as the descriptor

@@ -49,10 +49,10 @@ struct ComplexPlan {
 
 // The exports, which make a transform for any number of real samples
 inline ZepStatus prepareReal(int n, float*, u8* spec, u8* scratch) {
-  return ZEP_VARIANT::zepsDFTInit_R_32f(n, 8, 0, spec, scratch);
+  return ZEP_VARIANT::zepsDFTInit_R_32f(n, zepDivideNothing, 0, spec, scratch);
 }
 inline ZepStatus prepareReal(int n, double*, u8* spec, u8* scratch) {
-  return ZEP_VARIANT::zepsDFTInit_R_64f(n, 8, 0, spec, scratch);
+  return ZEP_VARIANT::zepsDFTInit_R_64f(n, zepDivideNothing, 0, spec, scratch);
 }
 inline void transformInPlace(float* x, const u8* spec, u8* work) {
   ZEP_VARIANT::zepsDFTFwd_RToCCS_32f(x, x, reinterpret_cast<const ZepsDFTSpec_R_32f*>(spec), work);

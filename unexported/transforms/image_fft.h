@@ -38,7 +38,7 @@ inline ZepStatus initImageFft(int orderX, int orderY, int flag, u8* pMemSpec, u8
   if (sizes[1] && !pMemInit) return zepStsNullPtrErr;
   fft.alongX = takeRecord(memory, orderX, flag);
   fft.alongY = orderY == orderX ? fft.alongX : takeRecord(memory, orderY, flag);
-  fft.complexAlongY = takeRecord(memory, orderY + 1, 8);
+  fft.complexAlongY = takeRecord(memory, orderY + 1, zepDivideNothing);
   fft.orderX = orderX, fft.orderY = orderY, fft.mark = ImageFft::kMark;
   return zepStsNoErr;
 }
