@@ -178,8 +178,8 @@ Reach borderOf(const BorderedImage<T>& src) {
   const Reach& reach = src.reach;
   const auto atEnd = [](const Axis& axis, std::ptrdiff_t size, std::ptrdiff_t before, std::ptrdiff_t after) {
     const std::ptrdiff_t n = size + after - axis.end;
-    return n && !before && axis.border == Border::mirror ? 2
-                                                         : n;  // a mirrored window of two needs two pixels
+    // A window of two pixels can only be mirrored where there are two.
+    return n && !before && axis.border == Border::mirror ? 2 : n;
   };
   return {reach.left + src.columns.first, reach.top + src.rows.first,
           atEnd(src.columns, src.size.width, reach.left, reach.right),

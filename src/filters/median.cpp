@@ -231,8 +231,8 @@ ZepStatus zepiFilterMedianBorder_16u_C1R(const u16* pSrc, int srcStep, u16* pDst
 ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                          ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                          float borderValue, u8* pBuffer) {
-  const DefaultFloatingPoint
-      environment;  // vectors at the end of a row compare what lies in the buffer as well
+  // Vectors at the end of a row compare what lies in the buffer as well, whatever it is.
+  const DefaultFloatingPoint environment;
   return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
                             pBuffer);
 }
@@ -271,8 +271,8 @@ template <class T, class F>
   // Long rows are stored from one boundary to the next, too.
   for (std::ptrdiff_t y = 0; y < size.height; ++y) {
     const auto address = reinterpret_cast<std::uintptr_t>(dst.row(y));
-    const std::ptrdiff_t toBoundary = size.width > 4 * kN ? address / sizeof(T) % kN : 0;
-    for (std::ptrdiff_t x = -toBoundary; x < size.width; x += kN) {
+    const std::ptrdiff_t pastBoundary = size.width > 4 * kN ? address / sizeof(T) % kN : 0;
+    for (std::ptrdiff_t x = -pastBoundary; x < size.width; x += kN) {
       const Whole<kN> at{x < 0 ? 0 : smallest(x, size.width - kN)};
       at.put(dst.row(y), kernelOf(y)(at));
     }

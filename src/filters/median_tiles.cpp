@@ -478,8 +478,9 @@ bool areFaster(Size mask) {
   return cost <= (shorter == 1 ? kMostOfLines : kMost) * int(sizeof(Vec<TileKey<T>>));
 }
 
-// The largest block of results that the memory has room for, or none. Wide ones have the least to do at the
-// ends of their rows: if the image has, they have 32 pixels, and twice the width of a window.
+// The largest block of results that the memory has room for, or none. Narrow blocks would spend most of their
+// time on the ends of their rows: only an image that is narrow itself has any below 32 pixels, or below twice
+// the width of a window.
 template <class T>
 Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
   constexpr int kWidest = 1024;

@@ -62,8 +62,8 @@ class Neighbours {
     };
 
     const std::ptrdiff_t last = src.size.width - N;
-    if (last >=
-        (N < K - 2 ? K - 1 : kReach)) {  // no vector needs a border at both sides, the inner ones none
+    // Wide enough: no vector needs a border at both sides, and the inner ones need none.
+    if (last >= (N < K - 2 ? K - 1 : kReach)) {
       walkFrom(Whole<N>{0}, atEnds<true, false>(Whole<N>{0}));
       for (std::ptrdiff_t x = N; x < last; x += N)
         walkFrom(Whole<N>{kReach == 1 ? x : smallest(x, last - kReach)},

@@ -332,18 +332,18 @@ static ZepStatus filterWiener(const T* src, int srcStep, T* dst, int dstStep, Ze
   const Image<const T> windows = image.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height);
   const Range range = rangeOf(windows, Size{size.width + mask.width - 1, size.height + mask.height - 1});
   const Wiener<T> wiener{windows, size, mask, buffer, range.hasMarks};
+  const float perPixel = wiener.perPixel();
   // Infinite noise would leave no number at all.
   const auto limited = [](float x) { return x < kGreatest ? x : kGreatest; };
   float variance = limited(float(mask.height) * range.squared * float(mask.width) * *noise);
   if (*noise < kNoNoise) {
     variance = limited(wiener.estimateNoise());
-    *noise = partOfRange<T>(variance, 1 / float(s64(mask.width) * mask.height), range.squared);
+    *noise = partOfRange<T>(variance, perPixel, range.squared);
   }
   if (variance < kNoNoise) {
     copyImage<T>(size, image, results);
     return zepStsNoErr;
   }
-  const float perPixel = wiener.perPixel();
   wiener.forRows([&](std::ptrdiff_t y, auto row) {
     filterRow(image.row(y), row, perPixel, variance, results.row(y), size.width);
   });

@@ -36,8 +36,8 @@ template <class T>
 inline constexpr int kSquareSide = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
 
 // Callers know the last bits of short transforms of floats in variants 0 to 3, and every radix adds up in an
-// order of its own: so these have theirs for good. g: 16, k: kShortEight.
-constexpr const char* kRadicesForGood[4][6] = {
+// order of its own: so these radices never change. g: 16, k: kShortEight.
+constexpr const char* kFixedRadices[4][6] = {
     {"44", "4k", "444", "484", "4444", "4484"},  // of 2^4 to 2^9 points
     {"44", "4k", "444", "448", "488", "4448"},
     {"44", "4k", "444", "448", "488", "4448"},
@@ -47,7 +47,7 @@ template <class T>
 constexpr Radices radicesOf(int m) {
   Radices plan;
   if (kSingle<T> && kVariant < 4 && m <= 9) {
-    for (const char* c = kRadicesForGood[kVariant % 4][m - 4]; *c; ++c)
+    for (const char* c = kFixedRadices[kVariant % 4][m - 4]; *c; ++c)
       plan.add(*c == 'g' ? 16 : *c == 'k' ? kShortEight : *c - '0');
     return plan;
   }
