@@ -4,7 +4,7 @@
 #include "support/wanted_variant.h"
 
 int main(int argc, char** argv) {
-  if (!useWantedVariant()) return kSkipped;
+  useWantedVariant();
   benchmark::Initialize(&argc, argv);
   benchmark::RunSpecifiedBenchmarks();
 }

@@ -47,6 +47,8 @@ def main(program, pattern=".", other=None):
         table = compare(program, other, pattern, variant) if other else measure(program, pattern, variant)
         if table is not None:
             tables[variant] = table
+    if not tables:
+        sys.exit("this processor has none of these variants")
     if other:
         print("time over that of the other build; differences below 5 % are noise, in HD below 15 %")
     else:

@@ -10,9 +10,7 @@
 #include "support/wanted_variant.h"
 
 // Before any static object of a test that is compiled for a higher variant comes to life.
-[[gnu::constructor(101)]] static void chooseVariant() {
-  if (!useWantedVariant()) std::_Exit(kSkipped);
-}
+[[gnu::constructor(101)]] static void chooseVariant() { useWantedVariant(); }
 
 int main(int argc, char** argv) {
 #ifdef _WIN32  // wine ends a program that faults with exit code 0 now and then

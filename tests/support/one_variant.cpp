@@ -1,6 +1,4 @@
 // The exported names for a program that holds one variant only: each jumps into it.
-#include <cstdlib>
-
 #include "core/dispatch.h"
 #include "support/wanted_variant.h"
 #include "variant.h"
@@ -11,7 +9,8 @@
   [[gnu::naked]] void jump_##name() { asm("jmp *%c0(%%rip)" ::"i"(&to_##name)); }
 ZEP_EXPORTS(ZEP_JUMP)
 
-[[gnu::constructor(102)]] static void chooseIt() {  // behind main.cpp, which may have chosen another one
-  if (zep::variant < ZEP_LEVEL) std::_Exit(kSkipped);
+[[gnu::constructor(102)]] static void chooseIt() {  // after main.cpp, which does what ZEP_VARIANT says
+  zepInit();
+  if (zep::variant < ZEP_LEVEL) skip(ZEP_LEVEL);
   zep::variant = ZEP_LEVEL;
 }

@@ -1,18 +1,23 @@
 #pragma once
 
+#include <cstdio>
 #include <cstdlib>
 
 #include "core/dispatch.h"
+#include "core/inline.h"
 #include "zep.h"
 
-// Runs the variant that ZEP_VARIANT names, or the best one; false where the processor lacks it.
-inline bool useWantedVariant() {
-  zepInit();
-  const char* const wanted = std::getenv("ZEP_VARIANT");
-  if (!wanted) return true;
-  if (std::atoi(wanted) > zep::variant) return false;
-  zep::variant = std::atoi(wanted);
-  return true;
+// Ends a program whose variant the processor lacks. ctest and bench/table.py know this exit code.
+ZEP_INLINE void skip(int variant) {
+  std::fprintf(stderr, "skipped: this processor lacks variant %d\n", variant);
+  std::_Exit(77);
 }
 
-inline constexpr int kSkipped = 77;  // the exit code of a program that cannot
+// Runs the variant that ZEP_VARIANT names, or the best one.
+inline void useWantedVariant() {
+  zepInit();
+  const char* const wanted = std::getenv("ZEP_VARIANT");
+  if (!wanted) return;
+  if (std::atoi(wanted) > zep::variant) skip(std::atoi(wanted));
+  zep::variant = std::atoi(wanted);
+}
