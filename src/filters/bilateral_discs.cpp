@@ -68,7 +68,7 @@ Bytes discSpecSize(int radius, ZepDataType type, int channels) {
 }
 
 Bytes discBufferSize(ZepRoiSize size, int radius, ZepDataType type, int channels) {
-  const Bytes pixel = channels * (type == zepType8u ? 1 : 4), r = radius;
+  const Bytes pixel = channels * bytesOf(type), r = radius;
   const Bytes width = size.width, height = size.height;
   const Bytes more = kVariant >= 2 && type == zepType32f && radius <= 2 ? (8 * width + 70) & -64 : 0;
   if (width <= 2 * r || height <= 2 * r)

@@ -76,7 +76,7 @@ Bytes squareSpecSize(int side, ZepDataType type, int norm) {
 }
 
 Bytes squareBufferSize(ZepRoiSize size, int side, ZepDataType type, int channels) {
-  const Bytes pixel = channels * (type == zepType8u ? 1 : type == zepType32f ? 4 : 8);
+  const Bytes pixel = channels * bytesOf(type);
   const Bytes width = Bytes{size.width} + side - 1, height = Bytes{size.height} + side - 1;
   const bool isLarge = side < size.width && side < size.height;
   const Bytes pixels = isLarge ? (width > height ? width : height) * (side / 2) * 3 : width * height;

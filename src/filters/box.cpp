@@ -15,12 +15,7 @@ ZepStatus zepiFilterBoxBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSi
   if (!pBufferSize) return zepStsNullPtrErr;
   if (roiSize.width <= 0 || roiSize.height <= 0) return zepStsSizeErr;
   if (maskSize.width <= 0 || maskSize.height <= 0) return zepStsMaskSizeErr;
-  const int pixelBytes = dataType == zepType8u    ? 1
-                         : dataType == zepType16u ? 2
-                         : dataType == zepType16s ? 2
-                         : dataType == zepType32f ? 4
-                                                  : 0;
-  if (!pixelBytes) return zepStsDataTypeErr;
+  if (!isPixelType(dataType)) return zepStsDataTypeErr;
   if (numChannels != 1 && numChannels != 3 && numChannels != 4) return zepStsNumChannelsErr;
 
   const Reach reach = reachOf(maskSize);
@@ -29,6 +24,7 @@ ZepStatus zepiFilterBoxBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSi
   const Bytes wholeWidth = width + columns - 1, wholeHeight = height + rows - 1;
   const bool isLarge = width >= 2 * columns && height >= 2 * rows;
   const bool isOneChannel = numChannels == 1;
+  const int pixelBytes = bytesOf(dataType);
 
   const Bytes sides =
       4 * numChannels *

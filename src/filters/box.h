@@ -88,9 +88,8 @@ ZepStatus filterBox(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize s
     if (!isInPlace) copyImage<T>(size, {src, srcStep}, {dst, dstStep});
     return zepStsNoErr;
   }
-  T value{};
-  if (Border(borderType & 15) == Border::constant) __builtin_memcpy(&value, borderValue, sizeof(T));
-  BorderedImage<T> image({src, srcStep}, size, borderType, reachOf(mask), value);
+  BorderedImage<T> image({src, srcStep}, size, borderType, reachOf(mask),
+                         borderValueOf(borderType, borderValue));
   const bool isSmall = !isInMemory && usualCut(image) == Cut::none;
   if (isInPlace && !isSmall) image.image.step = dstStep;
   filter(BoxCall<T>{image,

@@ -27,10 +27,6 @@ static auto* aligned(auto* spec) {
 
 // ---- Sizes
 
-static int bytesOf(ZepDataType type) {
-  return type == zepType8u ? 1 : type == zepType32f ? 4 : type == zepType64f ? 8 : 2;
-}
-
 // Room for the largest piece of the image that needs a border.
 static Bytes bytesOfPiece(ZepRoiSize kernel, ZepRoiSize roi, ZepDataType type, int channels) {
   const Bytes width = Bytes(roi.width) + kernel.width - 1, height = Bytes(roi.height) + kernel.height - 1;
@@ -83,17 +79,13 @@ static bool hasIntegerKernel(ZepRoiSize kernel, ZepDataType type, ZepDataType ke
   return channels <= 2 && kernel.width > 1 && kernel.height > 1 && (channels == 2 || kernel.width > 2);
 }
 
-static bool isImageType(ZepDataType type) {
-  return type == zepType8u || type == zepType16u || type == zepType16s || type == zepType32f;
-}
-
 ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
                                   ZepDataType kernelType, int numChannels, int* pSpecSize, int* pBufferSize) {
   if (kernelSize.width <= 0 || kernelSize.height <= 0 || dstRoiSize.width <= 0 || dstRoiSize.height <= 0)
     return zepStsSizeErr;
   const bool isDouble = kernelType == zepType64f;
   const bool isKernelType = kernelType == zepType16s || kernelType == zepType32f;
-  if (isDouble ? dataType != zepType64f : !isImageType(dataType) || !isKernelType) return zepStsDataTypeErr;
+  if (isDouble ? dataType != zepType64f : !isPixelType(dataType) || !isKernelType) return zepStsDataTypeErr;
   if (numChannels < 1 || numChannels > (isDouble ? 1 : 4)) return zepStsChannelErr;
   if (!pSpecSize || !pBufferSize) return zepStsNullPtrErr;
 
@@ -131,7 +123,7 @@ ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSiz
   constexpr int kAccurately = 0x10;  // a wish that is not granted
   const ZepRoundMode mode = roundMode & ~kAccurately;
   if (const ZepStatus error = checkImages(kernelSize, pSrcKernel, pSpec)) return error;
-  if (!isImageType(dataType)) return zepStsDataTypeErr;
+  if (!isPixelType(dataType)) return zepStsDataTypeErr;
   if (numChannels < 1 || numChannels > 4) return zepStsChannelErr;
   if (mode < zepTowardZero || mode > zepToNearest) return zepStsRoundModeNotSupportedErr;
 

@@ -276,7 +276,6 @@ void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps
 }
 
 bool isOneOf(int x, auto... all) { return ((x == all) || ...); }
-int bytesOf(ZepDataType taps) { return taps == zepType16s ? 2 : 4; }
 
 }  // namespace
 
@@ -284,7 +283,7 @@ ZepStatus zepiFilterSeparableGetBufferSize(ZepRoiSize roiSize, ZepRoiSize kernel
                                            ZepDataType kernelType, int numChannels, int32_t* pBufferSize) {
   if (!pBufferSize) return zepStsNullPtrErr;
   if (checkImages(roiSize) || checkImages(kernelSize)) return zepStsSizeErr;
-  if (!isOneOf(dataType, zepType8u, zepType16u, zepType16s, zepType32f)) return zepStsDataTypeErr;
+  if (!isPixelType(dataType)) return zepStsDataTypeErr;
   if (!isOneOf(kernelType, zepType16s, zepType32f)) return zepStsDataTypeErr;
   if (!isOneOf(numChannels, 1, 3, 4)) return zepStsChannelErr;
   const Bytes width = kernelSize.width, height = kernelSize.height;

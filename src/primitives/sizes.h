@@ -10,6 +10,14 @@ using Bytes = __int128;
 
 constexpr Bytes roundUp(Bytes size, int multiple) { return (size + multiple - 1) / multiple * multiple; }
 
+constexpr int bytesOf(ZepDataType type) {
+  return type == zepType8u ? 1 : type == zepType32f ? 4 : type == zepType64f ? 8 : 2;
+}
+// The types of pixels that most filters know.
+constexpr bool isPixelType(ZepDataType type) {
+  return type == zepType8u || type == zepType16u || type == zepType16s || type == zepType32f;
+}
+
 // Tells the caller a size, or 0 where it does not fit.
 inline ZepStatus reportSize(Bytes size, int* reported) {
   const bool fits = size <= INT32_MAX;
