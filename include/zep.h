@@ -353,9 +353,9 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * specification, the same function tells its size and ...Init writes it; then any number of threads may use
  * it. */
 
-/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. A specification is
- * for one type of pixels and the border in it, and for images of any size; the buffer is for those of
- * roiSize. A specification works only where it was written. */
+/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. A specification
+ * serves images of any size, with the type of pixels and the border that Init got; the buffer is for images
+ * of roiSize. A specification works only where it was written. */
 typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
 
 ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
@@ -423,8 +423,8 @@ ZEP_API ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep,
                                                  uint8_t* pBuffer);
 
 /* The same where all pixels under the masks are in memory, also those beyond the edges; pDst is another
- * image. The mask lies so that its pixel `anchor` is the one of pSrc. The first size is for no filter here:
- * zepiFilterMedianBorder_32f_C1R takes that of zepiFilterMedianBorderGetBufferSize. */
+ * image. The mask lies so that its pixel `anchor` is the one of pSrc. No function here takes a buffer of the
+ * first size, which is too small for zepiFilterMedianBorder_32f_C1R: see above. */
 ZEP_API ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
                                                     int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
@@ -496,9 +496,9 @@ ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, fl
                                               uint8_t* pBuffer);
 
 /* Any kernel. It meets the image as it is, its middle above the pixel; the middle of an even side is the
- * element before it. Most results go to the nearest number, whatever roundMode says: it is for integers at
- * the left and right edges of an image, and in narrow images. pDst must not overlap pSrc, and a specification
- * works only where it was written. */
+ * element before it. Results go to the nearest number. Only at the left and right edges of integer images,
+ * and in narrow ones, roundMode decides. pDst must not overlap pSrc, and a specification works only where it
+ * was written. */
 typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
 
 ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
@@ -527,9 +527,9 @@ ZEP_API ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pD
 /* The Wiener filter: smooths where the pixels under the mask vary no more than by noise. *noise is the power
  * of the noise as a part of the squared range of the pixels, below 1. The range is that of the type; for
  * floats it is the largest pixel of the region minus the smallest, without those that are no number or too
- * large to be squared. Noise below 1.2e-7, such as 0, means: estimate it, and write it there. `anchor` counts
- * from the lower right corner of the mask. There is no border: all pixels under the masks must be in memory.
- * pDst is another image. */
+ * large to be squared. Noise from 0 to 1.2e-7 means: estimate it, from the mean variance under the masks, and
+ * write it there; set it to 0 again for the next image. `anchor` counts from the lower right corner of the
+ * mask. There is no border: all pixels under the masks must be in memory. pDst is another image. */
 ZEP_API ZepStatus zepiFilterWienerGetBufferSize(ZepRoiSize dstRoiSize, ZepRoiSize maskSize, int channels,
                                                 int32_t* pBufferSize);
 ZEP_API ZepStatus zepiFilterWiener_8u_C1R(const uint8_t* pSrc, int srcStep, uint8_t* pDst, int dstStep,

@@ -19,7 +19,7 @@ class FloatWeightOfDisc : public FloatPixels {
     return weightAbove(kLeastExponentOfDisc, exponent,
                        [](Lanes exponent) { return exponentialOf<!kIsUsual>(exponent); });
   }
-  static bool isUsual(float factor) { return kGreatest * factor <= kLeastExponentOfDisc; }
+  static bool isUsual(float factor) { return factor <= kLeastExponentOfDisc / kGreatest; }
 
  private:
   static constexpr float kGreatest = __FLT_MAX__;

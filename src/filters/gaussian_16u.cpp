@@ -32,7 +32,7 @@ struct DealtToTheEnd {
     decltype(p.zero()) sums[kSums], eight[8];
     clear<kSums>(sums);
     int t = 0;
-    deal<kSums>(sums, p, t, p.taps());
+    dealTerms<kSums>(sums, p, t, p.taps());
     repeat<8>([&](int i) ZEP_INLINE_LAMBDA {
       eight[i] = sums[i];
       if (kSums == 16) eight[i] = eight[i] + sums[i + kSums - 8];

@@ -46,7 +46,7 @@ struct ColumnEnd {  // of variants 0 to 2
     if constexpr (kVariant == 0) {
       decltype(sum) sums[8];
       clear<8>(sums);
-      deal<8>(sums, p, t, taps);
+      dealTerms<8>(sums, p, t, taps);
       if (t)
         for (const auto& each : sums) sum = sum + each;
     } else {

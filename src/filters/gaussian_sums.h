@@ -165,10 +165,10 @@ struct AcrossWideRegisters {
     if (before + 16 <= taps) {
       alone = addSingly(alone, p, t, before);
       clear<16>(sums);
-      deal<16>(sums, p, t, taps);
+      dealTerms<16>(sums, p, t, taps);
       repeat<8>([&](int i) ZEP_INLINE_LAMBDA { eight[i] = sums[i] + sums[i + 8]; });
     }
-    deal<8>(eight, p, t, taps);
+    dealTerms<8>(eight, p, t, taps);
     alone = addSingly(alone, p, t, taps);
     return joined<8>(eight) + alone;
   }

@@ -44,7 +44,7 @@ ZepStatus checkImages(ZepRoiSize size, const T*... pixels) {
   return zepStsNoErr;
 }
 
-// Short rows share what there is to decide about their length: that would take longer than they do.
+// Looks at the length of short rows once for all of them: for each, that would take longer than the row.
 template <int kN, int kFewest, class F, class T>
 [[gnu::flatten]] void mapShortRows(Size size, F kernelOf, Image<T> dst) {
   withShortRow<T, kN, kFewest>(size.width, [=](auto fill) ZEP_INLINE_LAMBDA {

@@ -249,6 +249,7 @@ ZEP_INLINE bool any(Mask<T, N> m) {
 // Whether v has anything but zeros. AVX-512 needs two instructions for it, and five by way of a Mask.
 template <class T, int N>
 ZEP_INLINE bool anyBit(Vec<T, N> v) {
+  static_assert(std::is_integral_v<T>);
   if constexpr (kVariant < 5)
     return any(v != 0);
   else if constexpr (!v.kWhole)

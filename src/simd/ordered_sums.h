@@ -132,7 +132,7 @@ ZEP_INLINE void clear(V* sums) {
   repeat<kSums>([&](int k) ZEP_INLINE_LAMBDA { sums[k] = V(0); });
 }
 template <int kSums, class V, class Terms>
-ZEP_INLINE void deal(V* sums, const Terms& terms, auto& i, std::ptrdiff_t end) {
+ZEP_INLINE void dealTerms(V* sums, const Terms& terms, auto& i, std::ptrdiff_t end) {
   for (; end - i >= kSums; i += kSums)
     repeat<kSums>([&](int k) ZEP_INLINE_LAMBDA { sums[k] = addTerm(sums[k], terms, i + k); });
 }
@@ -161,7 +161,7 @@ ZEP_INLINE V addInBlocks(V sum, const Terms& terms, auto& i, std::ptrdiff_t end,
   V sums[kBlock];
   clear<kBlock>(sums);
   sums[0] = sum;
-  deal<kBlock>(sums, terms, i, end);
+  dealTerms<kBlock>(sums, terms, i, end);
   return joined<kLanes>(sums);
 }
 

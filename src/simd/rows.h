@@ -57,12 +57,6 @@ struct Rest {
 
 enum class Store { cached, streamed };  // streamed: past the caches, to be followed by a fence
 
-// dst[0 .. n) = f. f(at) computes as many elements as at.kCount says from the rows that it reads through
-// at(row): kN at a time, at least kFewest, which is what fills a register of the narrowest elements.
-//
-// The first and the last vector are computed before anything is written and overlap those between them, so
-// f may read the row that is written, and no element is done by other code.
-
 // For rows of n <= 2 * kN elements, which need no loop and at most two vectors: looks at n once, and gives
 // use() the function that fills such a row.
 template <class T, int kN, int kFewest, class Use>
@@ -84,6 +78,11 @@ ZEP_INLINE void mapShortRow(T* dst, std::ptrdiff_t n, F f) {
   withShortRow<T, kN, kFewest>(n, [=](auto fill) ZEP_INLINE_LAMBDA { fill(dst, f); });
 }
 
+// dst[0 .. n) = f. f(at) computes as many elements as at.kCount says from the rows that it reads through
+// at(row): kN at a time, at least kFewest, which is what fills a register of the narrowest elements.
+//
+// The first and the last vector are computed before anything is written and overlap those between them, so
+// f may read the row that is written, and no element is done by other code.
 template <int kN, int kFewest, class T, class F>
 [[gnu::flatten]] void mapRow(T* dst, std::ptrdiff_t n, F f, Store how = Store::cached) {
   if (n <= 2 * kN) return mapShortRow<kN, kFewest>(dst, n, f);
