@@ -250,9 +250,10 @@ inline void sumSingleRows(const Piece<float, float>& piece, int window, bool isI
   }
 }
 
-// Flat, as a call would hand the sums over in memory, which takes longer than a short row.
+// Flat, as a call would hand the sums over in memory, which takes longer than a short row. By itself, as the
+// oldest variants have too few registers for its callers, too.
 template <WindowMethod kMethod>
-[[gnu::flatten]] void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
+[[gnu::flatten, gnu::noinline]] void sumPiece(const Piece<float, float>& piece, Size mask, bool isInPlace) {
   const Size size = piece.size;
   Workspace work = piece.work;
   const std::ptrdiff_t rowsToKeep = piece.replacesSource ? smallest(mask.height, size.height) : size.height;
