@@ -36,8 +36,8 @@ ZepStatus zepiDiv_32f_C1R(const float* pSrc1, int src1Step, const float* pSrc2, 
     return select(isZero, divideByZero(divisor, dividend), quotient);
   };
   const Passage passage = passOver(roiSize, quotients, divisors, dividends);
-  const auto kernelOf = [=](std::ptrdiff_t y) {
-    return [=, divisors = divisors.row(y), dividends = dividends.row(y)](auto at) {
+  const auto kernelOf = [=, &divide](std::ptrdiff_t y) {
+    return [&divide, divisors = divisors.row(y), dividends = dividends.row(y)](auto at) {
       return divide(at(divisors, 1.f), at(dividends));
     };
   };
