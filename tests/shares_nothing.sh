@@ -4,5 +4,5 @@
 # processor cannot run.
 variant=$1
 shift
-symbols=$(nm -C "$@") || exit
-! echo "$symbols" | grep -E '^[0-9a-f]+ [uVvWw] ' | grep -v "zep::$variant::"
+symbols=$(nm "$@") || exit
+! echo "$symbols" | grep -E '^[0-9a-f]+ [uVvWw] ' | grep -v "3zep2$variant" | c++filt | grep .

@@ -44,9 +44,10 @@ struct SumAndDistances {
 
 using FourSums = SumAndDistances<Vec<float, 4>>;
 
+// inRegister: g++ 14 would keep the sums in memory all the time, for the single lanes that are added here.
 static void empty(FourSums& sums, RoundedSums& total) {
-  total.values += sum(sums.value);
-  total.squares += sum(sums.squares);
+  total.values += sum(inRegister(sums.value));
+  total.squares += sum(inRegister(sums.squares));
   sums = {};
 }
 

@@ -2,6 +2,7 @@
 // to even, saturated. The floating-point ones against the processor's.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 

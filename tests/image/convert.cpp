@@ -1,6 +1,7 @@
 // Conversion of images and signals.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <climits>
 #include <limits>
 #include <vector>

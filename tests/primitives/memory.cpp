@@ -1,6 +1,7 @@
 // Copy and set, of whole regions and under a mask.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <bit>
 
 #include "core/cache.h"

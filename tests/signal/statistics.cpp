@@ -1,6 +1,7 @@
 // Sums, means and deviations of signals. The order in which sums are added is tested from within.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 

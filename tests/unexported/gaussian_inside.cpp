@@ -161,7 +161,7 @@ TEST(BorderedRows, AddFloatsInTheirOrder) {
 template <int kChannels = 1, class T, class Finish>
 int firstOf(std::array<T, 9> src, std::array<s16, 3> weights, Finish finish) {
   s16 result;
-  filterRow<kChannels>(src.data(), &result, 1, weights.data(), 3, finish);
+  filterRow<kChannels>(src.data(), hidden(&result), 1, weights.data(), 3, finish);
   return result;
 }
 TEST(RowKernels, FinishTheirSums) {

@@ -101,7 +101,7 @@ void testMedian(ZepDataType type) {
                                          &state, buffer.data),
               zepStsNoErr);
   };
-  testVolumes<T>(false, filter, [](std::vector<T> window) {
+  testVolumes<T>(false, filter, [](std::vector<T>& window) {
     std::sort(window.begin(), window.end());
     return window[window.size() / 2];
   });

@@ -1,6 +1,7 @@
 // Straight lines.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 

@@ -1,6 +1,7 @@
 // Regions of an image.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
