@@ -136,21 +136,6 @@ void sumOfRows(L* sums, Image<const T> rows, Size size) {
 
 // ---- Sums of floats along a row
 
-// One element of a row, which may stand at any byte.
-struct Element {
-  std::ptrdiff_t i;
-  template <class T>
-  ZEP_INLINE T operator()(const T* p) const {
-    T element;
-    __builtin_memcpy(&element, p + i, sizeof(T));
-    return element;
-  }
-  template <class T>
-  ZEP_INLINE void put(T* p, T element) const {
-    __builtin_memcpy(p + i, &element, sizeof(T));
-  }
-};
-
 // sum + from[0] + ... + from[n - 1]. Long rows are added in blocks: `lead` elements first, which is how far
 // the next boundary of the registers is.
 inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrdiff_t lead = 0) {

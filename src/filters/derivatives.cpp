@@ -177,12 +177,9 @@ class FloatDerivative {
     const auto make = [&](std::ptrdiff_t x) {
       const auto tap = [&](std::ptrdiff_t i) {
         const std::ptrdiff_t place = src.columns(x + i - kReach);
-        float pixel;  // neither the image nor the buffer may be aligned
-        __builtin_memcpy(&pixel, place == kNoPixel ? &src.value : row + place, sizeof(pixel));
-        return pixel;
+        return Element{0}(place == kNoPixel ? &src.value : row + place);
       };
-      const float made = ofTaps<K>([=](auto... taps) { return f(x, taps...); }, tap);
-      __builtin_memcpy(to + x, &made, sizeof(made));
+      Element{x}.put(to, ofTaps<K>([=](auto... taps) { return f(x, taps...); }, tap));
     };
     for (std::ptrdiff_t x = 0; x < smallest(kReach, width); ++x) make(x);
     for (std::ptrdiff_t x = width - smallest(kReach, width); x < width; ++x) make(x);

@@ -141,7 +141,7 @@ class WordFilter {
   [[gnu::flatten]] void addFromBoundary(const u16* windows, u16* to, std::ptrdiff_t from,
                                         std::ptrdiff_t end) const {
     for (std::ptrdiff_t i = from; i < end; ++i) {
-      const Products products{Single(), AlongRow<u16>{windows + i}, kernel};
+      const Products products{Element{0}, AlongRow<u16>{windows + i}, kernel};
       const float sum = AcrossRegisters<8>{pixelsBefore(windows + i, 32)}(products);
       to[i] = firstLane(ToPixels<Fraction::truncated>{unit}(Vec<float, 8>(sum)));
     }

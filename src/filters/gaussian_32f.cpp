@@ -162,7 +162,7 @@ class FloatFilter {
     if (!dependsOnAddress()) return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
     for (std::ptrdiff_t i = 0; i < n; ++i)
       to[i] = InRegisterOrder{pixelsBefore(windows + i, kBoundary)}(
-          Products{Single(), AlongRow<float>{windows + i}, kernel});
+          Products{Element{0}, AlongRow<float>{windows + i}, kernel});
   }
 
   void blurMiddle(const float* windows, float* to, std::ptrdiff_t n, std::ptrdiff_t width) const {

@@ -37,17 +37,9 @@ struct DownRows<0, T> {
 };
 
 // What mapRow() hands to a kernel says how to read pixels. These are for pixels that are in registers
-// already, and for one output, where each has an order of its own.
+// already; for one output, where each has an order of its own, it is Element{0}.
 struct InRegisters {
   auto operator()(auto pixels) const { return pixels; }
-};
-struct Single {
-  template <class T>
-  float operator()(const T* p) const {
-    T pixel;  // which may stand at any byte
-    __builtin_memcpy(&pixel, p, sizeof(T));
-    return pixel;
-  }
 };
 
 // How many outputs fill a register of floats, or 16 bytes of T if that is more.
@@ -63,8 +55,8 @@ struct Products {
 
   int taps() const { return kernel.taps; }
   auto pixel(int t) const {
-    if constexpr (std::is_same_v<At, Single>)
-      return at(pixels(t));
+    if constexpr (std::is_same_v<At, Element>)
+      return float(at(pixels(t)));
     else
       return valuesAt<float>(at, pixels(t));
   }

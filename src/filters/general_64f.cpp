@@ -16,13 +16,10 @@ static constexpr bool kIsSingle = std::is_same_v<V, double>;
 
 template <class V>
 ZEP_INLINE V read(const double* from) {
-  if constexpr (kIsSingle<V>) {
-    double number;  // it may lie at any byte
-    __builtin_memcpy(&number, from, sizeof(number));
-    return number;
-  } else {
+  if constexpr (kIsSingle<V>)
+    return Element{0}(from);
+  else
     return load<V::kCount>(from);
-  }
 }
 
 // The products of a row or a column of a window, for the results V.
@@ -241,7 +238,7 @@ struct Convolution {
   ZEP_INLINE void filter(std::ptrdiff_t x, std::ptrdiff_t y) const {
     const V result = resultAt<V, kFused>(x, y);
     if constexpr (kIsSingle<V>)
-      __builtin_memcpy(dst.row(y) + x, &result, sizeof(result));
+      Element{x}.put(dst.row(y), result);
     else
       store(dst.row(y) + x, result);
   }

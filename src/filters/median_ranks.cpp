@@ -256,9 +256,7 @@ auto withCoordinate(Size block, Use use) {
 // The medians of a block whose windows begin at src.
 template <class T>
 void mediansOfBlock(Image<const T> src, Image<T> dst, Size window, Size size, char* memory) {
-  const auto put = [=](std::ptrdiff_t x, std::ptrdiff_t y, T median) {  // which may not be aligned
-    __builtin_memcpy(dst.row(y) + x, &median, sizeof(T));
-  };
+  const auto put = [=](std::ptrdiff_t x, std::ptrdiff_t y, T median) { Element{x}.put(dst.row(y), median); };
   if constexpr (sizeof(T) == 1) {
     eachByteMedian(src, window, size, memory, [=](std::ptrdiff_t x, std::ptrdiff_t y, ByteMedian median) {
       put(x, y, T(median.value));

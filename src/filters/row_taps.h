@@ -98,11 +98,7 @@ class TapsAtEnds {
     std::ptrdiff_t place;
     const T* value;
 
-    T operator()(const T* p) const {
-      T pixel;  // which may not be aligned
-      __builtin_memcpy(&pixel, place == kNoPixel ? value : p + place, sizeof(T));
-      return pixel;
-    }
+    T operator()(const T* p) const { return Element{0}(place == kNoPixel ? value : p + place); }
   };
   Beside beside(const BorderedImage<T>& src, std::ptrdiff_t column) const {
     const std::ptrdiff_t place = src.columns(column);

@@ -41,18 +41,12 @@ class NoDenormalTraps {
 
 // ---- Taps over pixels: tap k of a result multiplies a pixel of row(k).
 
-float numberAt(const float* p) {  // which may be at any address
-  float number;
-  __builtin_memcpy(&number, p, sizeof(number));
-  return number;
-}
-
 struct TapsOverRow {
   const float *first, *taps;
   int count;
 
   const float* row(int k) const { return first + k; }
-  float tap(int k) const { return numberAt(taps + k); }
+  float tap(int k) const { return Element{k}(taps); }
 };
 
 struct TapsOverColumns {
@@ -62,7 +56,7 @@ struct TapsOverColumns {
   int count;
 
   const float* row(int k) const { return rows[k] + x; }
-  float tap(int k) const { return numberAt(taps + k); }
+  float tap(int k) const { return Element{k}(taps); }
 };
 
 // So few that all of it stays in registers.
@@ -257,7 +251,7 @@ void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps
   const Image<float> ring = takeRing(work, {width + rowTaps.count - 1, columnTaps.count}, rowTaps, dst.first);
 
   float constant = 0;  // what the row taps make of a row beyond the image
-  for (int k = 0; k < rowTaps.count; ++k) constant += numberAt(rowTaps.first + k);
+  for (int k = 0; k < rowTaps.count; ++k) constant += Element{k}(rowTaps.first);
   constant *= src.value;
 
   const Axis inside{src.rows.border, 0, height};  // a mirrored row never leads into memory around the image

@@ -149,27 +149,22 @@ class FloatGradients {
 
   // Floats one by one: neither the image nor the buffer may be aligned. The emulator that runs our tests
   // reads 16 bytes where a fused multiplication takes one from memory.
-  static float read(const float* from) {
-    float x;
-    __builtin_memcpy(&x, from, sizeof(x));
-    return inRegister(x);
-  }
-  static void write(float* to, float x) { __builtin_memcpy(to, &x, sizeof(x)); }
+  static float read(const float* from) { return inRegister(Element{0}(from)); }
 
   // The sums of one column, which may be one of the border.
   template <TapOrder kSmooth, TapOrder kChange>
   void addColumn(const Rows& rows, std::ptrdiff_t x) const {
     const std::ptrdiff_t place = src.columns(x);
     const auto pixels = [&](int i) { return place == kNoPixel ? src.value : read(rows.row[i] + place); };
-    write(smoothed + x, ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels));
-    write(changes + x, ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels));
+    Element{x}.put(smoothed, ofTaps<K>(kAlongY<Derivative::sobelX, kSmooth>, pixels));
+    Element{x}.put(changes, ofTaps<K>(kAlongY<Derivative::sobelY, kChange>, pixels));
   }
 
   void makeResult(std::ptrdiff_t x, float* to) const {
     const auto sumsOf = [x](const float* row) { return [=](int i) { return read(row + x + i - kReach); }; };
     const Vec<float, 4> ofX = ofTaps<K>(kAlongX<Derivative::sobelX, kChangeX>, sumsOf(smoothed));
     const Vec<float, 4> ofY = ofTaps<K>(kAlongX<Derivative::sobelY, kSmoothX>, sumsOf(changes));
-    write(to + x, firstLane(norm(ofX, ofY)));
+    Element{x}.put(to, firstLane(norm(ofX, ofY)));
   }
 
   template <TapOrder kSmooth>

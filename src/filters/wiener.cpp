@@ -82,12 +82,6 @@ struct WindowSums {
   Size mask;
   std::ptrdiff_t width;
 
-  static A number(const T* from) {
-    T pixel;  // it may lie at any byte
-    __builtin_memcpy(&pixel, from, sizeof(T));
-    return pixel;
-  }
-
   // The first four pixels directly, the others from the one before: up to the last multiple of four by the
   // sum of all changes, then change by change.
   void sumFirstRow(SumRow<A> to) const {
@@ -112,7 +106,7 @@ struct WindowSums {
     const std::ptrdiff_t end = width & -4;
     for (std::ptrdiff_t x = 4; x < end; ++x) to.set(x, to[x - 1] + to[x]);
     for (std::ptrdiff_t x = end; x < width; ++x)
-      to.set(x, slide(to[x - 1], [x](const T* row) { return number(row + x - 1); }));
+      to.set(x, slide(to[x - 1], [x](const T* row) { return A(Element{x - 1}(row)); }));
   }
 
   // Any row by itself: first the sums of its columns, which stand where the others will be.
@@ -174,8 +168,8 @@ struct WindowSums {
     to.set(width - 1, {0, 0});  // nothing follows the last pixel
     MaskSums<A> change{0, 0};
     for (std::ptrdiff_t x = 0; x < n; ++x) {
-      change.subtract(number(leaving + x));
-      change.add(number(entering + x));
+      change.subtract(Element{x}(leaving));
+      change.add(Element{x}(entering));
     }
     for (std::ptrdiff_t x = 0; x < width; ++x) {
       const MaskSums<A> sums = from[x] + change;
@@ -282,7 +276,7 @@ struct Range {
 template <class Usable>
 static Range rangeOf(Image<const float> image, Size size, Usable usable) {
   constexpr int N = kVariant < 5 ? 16 : 32;
-  const float any = WindowSums<float, float>::number(image.first);  // for what is beyond a row
+  const float any = Element{0}(image.first);  // for what is beyond a row
   Vec<float, N> least = kGreatest, greatest = -kGreatest, sum = 0;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     scanRow<N>(size.width, [&](auto at) {

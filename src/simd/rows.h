@@ -55,6 +55,21 @@ struct Rest {
   }
 };
 
+// The same for one element as a number; it may stand at any byte.
+struct Element {
+  std::ptrdiff_t i;
+  template <class T>
+  ZEP_INLINE T operator()(const T* p) const {
+    T element;
+    __builtin_memcpy(&element, p + i, sizeof(T));
+    return element;
+  }
+  template <class T>
+  ZEP_INLINE void put(T* p, T element) const {
+    __builtin_memcpy(p + i, &element, sizeof(T));
+  }
+};
+
 enum class Store { cached, streamed };  // streamed: past the caches, to be followed by a fence
 
 // For rows of n <= 2 * kN elements, which need no loop and at most two vectors: looks at n once, and gives
