@@ -195,8 +195,7 @@ ZepStatus zepiHoughLineGetSize_8u_C1R(ZepRoiSize roiSize, ZepRhoTheta delta, int
   if (const ZepStatus error = makeGrid(roiSize, delta, grid)) return error;
   const Bytes size = Bytes(roiSize.height) * (4 * Bytes(roiSize.width) + 64) + 16 * Bytes(maxLineCount) +
                      8 * Bytes(grid.lastAngle) + 16 * Bytes(grid.cells) + 296;
-  *pBufferSize = s32(size);
-  return size > INT32_MAX ? zepStsOverflow : zepStsNoErr;
+  return reportSize(size, pBufferSize);
 }
 
 ZepStatus zepiHoughLine_8u32f_C1R(const u8* pSrc, int srcStep, ZepRoiSize roiSize, ZepRhoTheta delta,

@@ -118,7 +118,8 @@ TEST(HoughLines, TellTheSizeOfTheirBuffer) {
   std::int32_t size = 5;
   EXPECT_EQ(zepiHoughLineGetSize_8u_C1R({100, 1}, {10, 0.01f}, 10, &size), zepStsNoErr);
   EXPECT_EQ(size, 3752);
-  EXPECT_EQ(zepiHoughLineGetSize_8u_C1R({32768, 32768}, {1, kDegree}, 10, &size), zepStsOverflow);
+  EXPECT_EQ(zepiHoughLineGetSize_8u_C1R({32768, 32768}, {1, kDegree}, 10, &size), zepStsExceededSizeErr);
+  EXPECT_EQ(size, 0);
   size = 5;
   EXPECT_EQ(zepiHoughLineGetSize_8u_C1R({0, 1}, {1, 1}, 1, nullptr), zepStsNullPtrErr);
   EXPECT_EQ(zepiHoughLineGetSize_8u_C1R({0, 1}, {1, 1}, 1, &size), zepStsSizeErr);
