@@ -237,7 +237,10 @@ struct Wiener {
     double sum = 0;
     forRows([&, part](std::ptrdiff_t, auto row) {
       float* const variances = reinterpret_cast<float*>(row.squares);
-      mapRow(variances, size.width, [=](auto at) { return varianceOf(row, at, part, 0); });
+      mapRow(variances, size.width, [=](auto at) {
+        const auto variance = varianceOf(row, at, part, 0);
+        return select(variance <= kGreatest, variance, 0);  // infinite where marks have both signs
+      });
       sum += float(float(sumFast({variances, size.width})) / double(size.width));
     });
     return float(sum / double(size.height));
@@ -272,9 +275,10 @@ struct Range {
   bool hasMarks;
 };
 
-// Of float pixels as usable() gives them: what is no number then does not count.
+// Of float pixels as usable() gives them: what is no number then does not count. Squares that may have no
+// finite sum, under a mask of this area, would not leave the sums either.
 template <class Usable>
-static Range rangeOf(Image<const float> image, Size size, Usable usable) {
+static Range rangeOf(Image<const float> image, Size size, float area, Usable usable) {
   constexpr int N = kVariant < 5 ? 16 : 32;
   const float any = Element{0}(image.first);  // for what is beyond a row
   Vec<float, N> least = kGreatest, greatest = -kGreatest, sum = 0;
@@ -288,18 +292,19 @@ static Range rangeOf(Image<const float> image, Size size, Usable usable) {
   float low = kGreatest, high = -kGreatest;
   eachLane(least, [&](float x) { return low = x < low ? x : low; });
   eachLane(greatest, [&](float x) { return high = x > high ? x : high; });
-  return {square(high - low), !all((square(least) + square(greatest) + sum) * 0 == 0)};
+  return {square(high - low), !all(((square(least) + square(greatest)) * area + sum) * 0 == 0)};
 }
 
 template <class T>
-static Range rangeOf(Image<const T> image, Size size) {
+static Range rangeOf(Image<const T> image, Size size, Size mask) {
   if constexpr (std::is_integral_v<T>) {
     return {float(kSquaredRange<T>), false};
   } else {
-    const Range range = rangeOf(image, size, [](auto pixels) { return pixels; });
+    const float area = float(mask.width * mask.height);
+    const Range range = rangeOf(image, size, area, [](auto pixels) { return pixels; });
     if (!range.hasMarks) return range;
     const auto unlessMarked = [](auto pixels) { return pixels + square(pixels) * 0; };
-    return {rangeOf(image, size, unlessMarked).squared, true};
+    return {rangeOf(image, size, area, unlessMarked).squared, true};
   }
 }
 
@@ -324,7 +329,7 @@ static ZepStatus filterWiener(const T* src, int srcStep, T* dst, int dstStep, Ze
   const Image<const T> image{src, srcStep};
   const Image<T> results{dst, dstStep};
   const Image<const T> windows = image.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height);
-  const Range range = rangeOf(windows, Size{size.width + mask.width - 1, size.height + mask.height - 1});
+  const Range range = rangeOf(windows, {size.width + mask.width - 1, size.height + mask.height - 1}, mask);
   const Wiener<T> wiener{windows, size, mask, buffer, range.hasMarks};
   const float perPixel = wiener.perPixel();
   // Infinite noise would leave no number at all.

@@ -138,7 +138,7 @@ TEST(Wiener, AddsInOneOrder) {
 
 // Pixels that mark missing data are no numbers, or cannot be squared. All others are filtered as without
 // them.
-TEST(Wiener, LosesOnlyWhatIsUnderOneMaskWithAMarkedPixel) {
+TEST(Wiener, LosesOnlyWhatIsUnderOneMaskWithMarkedPixels) {
   constexpr int kWidth = 40, kHeight = 20, kX = 20, kY = 9;
   for (const ZepRoiSize mask : {ZepRoiSize{3, 3}, {5, 5}, {6, 2}})
     for (const float given : {0.f, 0.01f})
@@ -149,11 +149,12 @@ TEST(Wiener, LosesOnlyWhatIsUnderOneMaskWithAMarkedPixel) {
         float noise = given, usual = given;
         ASSERT_EQ(source.run(expected, usual), zepStsNoErr);
         source.pixels[0][0] = source.pixels[kY][kX] = marker;
+        source.pixels[kY][kX - 1] = -marker;  // some masks have both, others one
         ASSERT_EQ(source.run(result, noise), zepStsNoErr);
         EXPECT_NEAR(noise, usual, usual / 20);
         result.set(0, 0, expected.get(0, 0));
         for (int y = kY - mask.height + 1; y <= kY; ++y)
-          for (int x = kX - mask.width + 1; x <= kX; ++x) result.set(x, y, expected.get(x, y));
+          for (int x = kX - mask.width; x <= kX; ++x) result.set(x, y, expected.get(x, y));
         EXPECT_TRUE(areNear(pixelsOf(result), pixelsOf(expected), 0.5)) << marker << ", mask " << mask.width;
       }
 }
@@ -166,6 +167,18 @@ TEST(Wiener, TakesNoiseBeyondAllNumbers) {
     EXPECT_EQ(source.run(result, noise), zepStsNoErr);
     EXPECT_LT(noise, 1);
     for (const float pixel : pixelsOf(result)) EXPECT_TRUE(std::isfinite(pixel));
+  }
+}
+
+// Each pixel can be squared, but the squares of two have no sum.
+TEST(Wiener, ForgetsSquaresBeyondAllNumbers) {
+  Surrounded<float> source{{20, 9}, {3, 3}, {1, 1}};
+  source.draw([](int, int) { return 3.f; });
+  source.pixels[0][10] = 1.5e19f, source.pixels[0][11] = -1.5e19f;
+  Picture<float> result(20, 9);
+  for (float noise : {0.f, 0.5f}) {
+    EXPECT_EQ(source.run(result, noise), zepStsNoErr);
+    for (int x = 0; x < 20; ++x) EXPECT_FLOAT_EQ(result.get(x, 1), 3) << x;
   }
 }
 
