@@ -109,8 +109,9 @@ void checkMeans() {
             for (int x = 0; x < size.width; ++x)
               ASSERT_NEAR(dst[y][x], meanOf(scene, shape, x, y, radius, kValueVariance, kDistanceVariance),
                           kTolerance)
-                  << (shape == disc ? "disc" : "square") << " of radius " << radius << ", border " << border
-                  << ", pixel " << x << " of row " << y << " in " << size.width << " x " << size.height;
+                  << (shape == disc ? "disc" : "square") << " of radius " << radius << ", pixel " << x
+                  << " of row " << y << " in " << size.width << " x " << size.height << ", border 0x"
+                  << std::hex << border;
         }
 }
 TEST(Bilateral, MeansOfBytes) { checkMeans<std::uint8_t>(); }

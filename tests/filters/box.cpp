@@ -64,7 +64,7 @@ void testMeans(const Export<T>& box) {
         const T result = dst[std::ptrdiff_t(step / sizeof(T)) * y + x];
         ASSERT_LE(std::abs(result - sums[y * size.width + x] / n), tolerance + 1e-9)
             << box.name << " at " << x << ", " << y << " of " << size.width << " x " << size.height
-            << ", mask " << mask.width << " x " << mask.height << ", border " << border
+            << ", mask " << mask.width << " x " << mask.height << ", border 0x" << std::hex << border
             << (isInPlace ? ", in place" : "");
       }
   }
@@ -107,7 +107,7 @@ TEST(Box, AddsHugeWindows) {
                               buffer.data);
   EXPECT_EQ(results, white);
 
-  const uint8_t grey = 97;
+  const uint8_t grey = 250;  // the sums need all of 32 bits
   for (const ZepRoiSize mask : {ZepRoiSize{1300000, 7}, {7, 1300000}}) {
     uint8_t mean = 0;
     const Guarded<uint8_t> buffer = bufferFor({1, 1}, mask, zepType8u);
@@ -124,7 +124,7 @@ TEST(Box, ForgetsAnInfinityOnlyInVariant5) {
     for (const int sides : {0, int(zepMoreAbove)}) {
       std::vector<float> image(kWidth * (kHeight + 1), 1), others(image.size());
       float* const first = &image[kWidth];
-      first[kWidth * 4 + 5] = INFINITY;
+      first[kWidth * 4 + 5] = first[kWidth * 75 + 5] = INFINITY;
       float* const means = isInPlace ? first : others.data();
       zepiFilterBoxBorder_32f_C1R(first, kStep, means, kStep, {kWidth, kHeight}, {3, 3}, zepReplicate | sides,
                                   nullptr, buffer.data);

@@ -51,8 +51,8 @@ void testFilter(std::vector<int> kinds, BufferSize bufferSize, Call call, Result
     for (int y = 0; y < size.height; ++y)
       for (int x = 0; x < width; ++x)
         ASSERT_EQ(dst[y][x], D(result(gradientAt(scene, x, y, side))))
-            << "pixel " << x << ", " << y << " of " << width << " x " << size.height << ", border " << border
-            << ", mask " << mask;
+            << "pixel " << x << ", " << y << " of " << width << " x " << size.height << ", mask " << mask
+            << ", border 0x" << std::hex << border;
   }
 }
 
@@ -137,7 +137,8 @@ TEST(Sobel, AddsFloatsInTheOrderOfTheVariant) {
                                                  c.mask, c.border, 0.7f, buffer),
               zepStsNoErr);
     EXPECT_EQ(image.hash(dst, c.width, 7), c.hashes[column])
-        << c.mask << ", " << c.width << " columns, border " << c.border << (c.inPlace ? ", in place" : "");
+        << c.mask << ", " << c.width << " columns, border 0x" << std::hex << c.border
+        << (c.inPlace ? ", in place" : "");
   }
 
   const uint32_t lengths[2][6] = {{0xA6C2E16B, 0x71ADC28A, 0xFC0F118E, 0x61C36F8F, 0x3CA3EA56, 0x3B2D5611},

@@ -40,7 +40,7 @@ TEST(Filter, ReadsRowsWithTheirBorder) {
     const BorderedImage<int> image({places.data() + 10, 0}, {c.width, 1}, c.border, reach, kValue);
     std::vector<int> row(c.width + c.taps - 1);
     image.copyRow(row.data(), -reach.left, 0, std::ptrdiff_t(row.size()));
-    EXPECT_EQ(row, c.row) << c.width << " pixels, " << c.taps << " taps, border " << c.border;
+    EXPECT_EQ(row, c.row) << c.width << " pixels, " << c.taps << " taps, border 0x" << std::hex << c.border;
   }
 }
 
@@ -178,7 +178,8 @@ TEST(Filter, CutsImagesIntoPieces) {
             sumWindows(scene.bordered(), mask, dst, cut, Workspace(buffer.data), inPlace);
             ASSERT_EQ(scene.read(dst), expected)
                 << size.width << " x " << size.height << ", mask " << mask.width << " x " << mask.height
-                << ", border " << border << ", cut " << int(cut) << (inPlace ? ", in place" : "");
+                << ", border 0x" << std::hex << border << ", cut " << int(cut)
+                << (inPlace ? ", in place" : "");
           }
       }
 }
@@ -192,8 +193,9 @@ TEST(Filter, SlidesOverRows) {
         const auto [width, height] = mask;
         const Guarded<float> buffer(int(size.width + width - 1 + size.width * height), 1, Edge::right);
         sumRowsAndColumns(scene.bordered(), mask, scene.image, Workspace(buffer.data));
-        ASSERT_EQ(scene.read(scene.image), expected) << size.width << " x " << size.height << ", mask "
-                                                     << width << " x " << height << ", border " << border;
+        ASSERT_EQ(scene.read(scene.image), expected)
+            << size.width << " x " << size.height << ", mask " << width << " x " << height << ", border 0x"
+            << std::hex << border;
       }
 }
 

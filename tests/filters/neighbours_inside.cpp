@@ -49,8 +49,8 @@ void testFilter(Filter filter, Result result, bool worksInPlace = false) {
       const D* const row = dst + step / int(sizeof(D)) * y;
       results.insert(results.end(), row, row + width);
     }
-    ASSERT_TRUE(areNear(results, expected))
-        << width << " x " << size.height << ", border " << border << (inPlace ? ", in place" : "");
+    ASSERT_TRUE(areNear(results, expected)) << width << " x " << size.height << ", border 0x" << std::hex
+                                            << border << (inPlace ? ", in place" : "");
   }
 }
 

@@ -95,7 +95,7 @@ TEST(Separable, SumsTheProductsOfAllTaps) {
       return all;
     };
     const auto about = ::testing::Message() << size.width << " x " << size.height << ", taps " << row.size()
-                                            << " x " << column.size() << ", border " << border;
+                                            << " x " << column.size() << ", border 0x" << std::hex << border;
     ASSERT_EQ(filter(scene.image(), scene.step(), dst.data, dst.step, size, border, scene.value),
               zepStsNoErr);
     ASSERT_EQ(pixels(dst.data, dst.step), expected) << about;

@@ -38,7 +38,7 @@ TEST(Power, OfAnyExponent) {
       {0x1p-130f, -0.25f, 0x1.6a09e6p32f},
       {-2, 3, -8},
       {-2, -2.f, 0.25f},
-      {-301, 3, -27270900},  // the exact product lies halfway between two floats
+      {-259, 3, -17373980},  // the exact product lies halfway between two floats
       {1.0000001f, 1e-20f, 1},
       {-2, 0.3f, kNan, zepStsDomain},
       {0, -2.5f, kInfinity, zepStsDomain},
