@@ -53,7 +53,6 @@ enum {
   zepStsSqrtNegArg = 3,                /* some roots are not a number */
   zepStsSingularity = 18,              /* some results are infinite: powers of zero */
   zepStsDomain = 19,                   /* some results are not a number: powers of negative numbers */
-  zepStsOverflow = 12,                 /* the size is too large for its type: no such buffer can be had */
   zepStsSizeWrn = 48,                  /* some bins of the histogram stay empty */
   zepStsEvenMedianMaskSize = 5,        /* an even side of a mask was taken one smaller */
   zepStsEvenMedianWeight = 39,         /* an even weight was taken one smaller */
@@ -139,6 +138,7 @@ enum {
   zepStsLnZeroArg = 7,
   zepStsLnNegArg = 8,
   zepStsNanArg = 9,
+  zepStsOverflow = 12,
   zepStsUnderflow = 17,
   zepStsCpuMismatch = 21,
   zepStsOvermuchStrings = 26,

@@ -11,6 +11,7 @@
 #include <immintrin.h>
 #pragma GCC diagnostic pop
 
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
@@ -269,7 +270,8 @@ ZEP_INLINE Vec<T, N> inRegister(Vec<T, N> v) {
       v);
 }
 
-ZEP_INLINE float inRegister(float x) {
+template <std::floating_point T>
+ZEP_INLINE T inRegister(T x) {
   asm("" : "+x"(x));
   return x;
 }

@@ -60,6 +60,23 @@ TEST(BorderStrips, HoldWhatWindowsSee) {
           if (format != 11) expectStrip(strip, format, border, inMemory);
 }
 
+// They reach further to the right, and a mirrored window of two needs two pixels.
+TEST(BorderStrips, ServeEvenMasks) {
+  const u8 row[] = {1, 2, 3, 4};
+  const void* const from[] = {row};
+  const std::ptrdiff_t step = 4;
+  const auto strip = [&](StripAt side, int border, std::ptrdiff_t taps) {
+    u8 pixels[6] = {};
+    void* const to[] = {pixels};
+    EXPECT_EQ(zepiBorderStrip(side, from, &step, to, {4, 1}, {taps, 1}, nullptr, 0, border, 0), zepStsNoErr);
+    return std::vector<u8>(pixels, pixels + 6);
+  };
+  EXPECT_EQ(strip(StripAt::right, zepReplicate, 2), (std::vector<u8>{4, 4, 0, 0, 0, 0}));
+  EXPECT_EQ(strip(StripAt::right, zepMirror, 2), (std::vector<u8>{3, 4, 3, 0, 0, 0}));
+  EXPECT_EQ(strip(StripAt::right, zepMirror, 4), (std::vector<u8>{2, 3, 4, 3, 2, 0}));
+  EXPECT_EQ(strip(StripAt::left, zepMirror, 4), (std::vector<u8>{2, 1, 2, 3, 0, 0}));
+}
+
 TEST(BorderStrips, RefuseUnknownFormats) {
   u8 pixel = 0;
   const void* const from[] = {&pixel, &pixel, &pixel};

@@ -106,6 +106,7 @@ void expectReal(int n) {
       ASSERT_NEAR(y[placeOf(k, n, packing)], double(expected[k].real()) / std::sqrt(n),
                   kSingle<T> ? 2e-6 : 4e-15)
           << n << ' ' << k;
+    ASSERT_TRUE(packing != Packing::ccs || (y[1] == 0 && (n % 2 || y[n + 1] == 0))) << n;
     EXPECT_EQ(transform.template run<true>(y.data(), y.data(), int(packing)), kDone);
     for (int i = 0; i < n; ++i) ASSERT_NEAR(y[i], x[i], kSingle<T> ? 3e-6 : 6e-15) << n << ' ' << i;
   }

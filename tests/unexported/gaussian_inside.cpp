@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "support/guarded.h"
+#include "support/hash.h"
 #include "support/numbers.h"
 #include "unexported/filters/bordered_rows.h"
 #include "unexported/filters/row_kernels.h"
@@ -68,6 +69,29 @@ TEST(SymmetricRows, HaveAnOrderOfTheirOwnAtTheEnds) {
   EXPECT_EQ(filtered<float>(kSymmetricRowFilters[6], {1, 1, 1, 1}, 1), kFloats[kVariant]);
   EXPECT_EQ(filtered<u8>(kSymmetricRowFilters[0], {1, 1, 1, 1}, 64), 1);
   EXPECT_EQ(filtered<float>(kSymmetricRowFilters[6], {1, 1, 1, 1}, 64), 1);
+}
+
+// At several lengths and addresses, as blocks, ends and long rows have orders of their own.
+TEST(SymmetricRows, AddInTheOrderOfTheVariant) {
+  constexpr std::uint32_t kExpected[] = {0x43FD0480, 0x43FD0480, 0xDACF2BA3,
+                                         0x141A76A4, 0x2A3BCABC, 0xDF3909CD};
+  constexpr float kWeights[] = {0.11f, 0.23f, 0.31f, 0.07f, 0.19f};
+  Numbers numbers;
+  u16 words[450];
+  float floats[450];
+  for (u16& word : words) word = u16(numbers.below(65536));
+  for (float& x : floats) x = float(numbers.below(1 << 24));
+  std::vector<float> all;
+  for (int type = 0; type < 8; ++type)
+    for (int form = 0; form < 4; ++form)
+      for (const int length : {5, 100, 133})
+        for (const int offset : {0, 3}) {
+          alignas(32) float results[410];
+          const void* const src = type < 6 ? static_cast<const void*>(words + 12) : floats + 12;
+          kSymmetricRowFilters[type].byTaps[form](src, results + offset, length, kWeights, 9);
+          all.insert(all.end(), results + offset, results + offset + length * (type % 2 ? 3 : 1));
+        }
+  EXPECT_EQ(hashOf(all), kExpected[kVariant]);
 }
 
 // Each digit of a result is a pixel that was seen, the last digit the first one.
@@ -161,6 +185,7 @@ TEST(BorderedRows, AddFloatsInTheirOrder) {
 template <int kChannels = 1, class T, class Finish>
 int firstOf(std::array<T, 9> src, std::array<s16, 3> weights, Finish finish) {
   s16 result;
+  // Hidden from g++ 14, which warns of stores to elements that are never written.
   filterRow<kChannels>(src.data(), hidden(&result), 1, weights.data(), 3, finish);
   return result;
 }

@@ -1,4 +1,8 @@
 // Products and conjugates of complex numbers, and products of packed spectra.
+
+// Unlike other tests, as the library is compiled: else nothing would fuse what must be rounded.
+#pragma GCC optimize "tree-vectorize"
+
 #include "unexported/transforms/products.h"
 
 #include <gtest/gtest.h>
@@ -75,14 +79,14 @@ TEST(Conjugates, DifferInOneSign) {
 // (1 + 2^-12)^2 - 1 loses its last bit where both products are rounded.
 TEST(ComplexVectors, RoundAsTheirVariantDoes) {
   const float x = 1 + 0x1p-12f, fused = kVariant >= 4 ? 0x1.0008p-11f : 0x1p-11f;
-  for (const int n : {1, 9}) {
+  for (const int n : {1, 3, 9}) {
     std::vector<float> a, products(2 * n + 1);
     for (int i = 0; i < n; ++i) a.insert(a.end(), {x, 1});
     multiply(a.data(), a.data(), products.data(), n);
-    EXPECT_EQ(products[0], fused);
+    for (int i = 0; i < n; ++i) EXPECT_EQ(products[2 * i], fused) << i << " of " << n;
     a.insert(a.begin(), 1);
     multiplyPacked(a.data(), a.data(), products.data(), 2 * n + 1);
-    EXPECT_EQ(products[1], 0x1p-11f);
+    for (int i = 0; i < n; ++i) EXPECT_EQ(products[2 * i + 1], 0x1p-11f) << i << " of " << n;
   }
 }
 

@@ -9,6 +9,7 @@
 #include <limits>
 #include <vector>
 
+#include "support/hash.h"
 #include "support/numbers.h"
 #include "unexported/vecmath/fast_power.h"
 
@@ -87,6 +88,7 @@ TEST(VectorSine, ListedValuesOfDoubles) {
                                      {-100, 0.5063656411097588, 0.8623188722876839},
                                      {1.5707963267948966, 1, 6.123233995736766e-17},
                                      {65536.0034920659, 0.6895405447305021, -0.7242470829577171},
+                                     {65536.04, 0.6626461841990661, -0.7489325968112333},
                                      {0x1p24, -0.7795636732177778, 0.6263229832915329},
                                      {1e22, -0.8522008497671888, 0.523214785395139},
                                      {1e300, -0.8178819121159085, -0.5753861119575491}});
@@ -249,6 +251,70 @@ TEST(VectorPower, ListedValues) {
     medium(&three, 11, &power, 1);
     EXPECT_EQ(power, 177147.015625f);
   }
+}
+
+// From 2^-octaves to 2^octaves
+template <class T>
+std::vector<T> manyNumbers(int octaves) {
+  Numbers numbers;
+  std::vector<T> x(5000);
+  for (T& number : x) {
+    const T mantissa = 1 + T(numbers.below(1 << 30)) / (1 << 30);
+    number = std::ldexp(mantissa, numbers.below(2 * octaves) - octaves);
+  }
+  return x;
+}
+
+template <class T>
+void addResults(u32& hash, auto kernel, const std::vector<T>& x, const auto&... others) {
+  std::vector<T> results(x.size());
+  mapElements(kernel, results.data(), int(x.size()), x.data(), others.data()...);
+  hash = hashOf(results, hash);
+}
+
+struct Hashes {
+  u32 sines, sinesOfDoubles, angles, powers, cubeRoots;
+
+  template <Accuracy kAccuracy>
+  void add(const std::vector<float>& x, const std::vector<float>& y, const std::vector<double>& doubles) {
+    addResults(sines, SineOrCosine<kAccuracy, false>(), x);
+    addResults(sines, SineOrCosine<kAccuracy, true>(), x);
+    addResults(sinesOfDoubles, SineOrCosine<kAccuracy, false>(), doubles);
+    addResults(sinesOfDoubles, SineOrCosine<kAccuracy, true>(), doubles);
+    addResults(angles, ArcTangent<kAccuracy>(), y, x);
+  }
+};
+
+TEST(VectorFunctions, KeepTheirLastBits) {
+  constexpr Hashes kExpected[] = {{0x431BF976, 0xAD71C824, 0xC91B3DF3, 0xBBF1A63A, 0x50F960EE},
+                                  {0x431BF976, 0x824A4FE5, 0xC91B3DF3, 0xBBF1A63A, 0xD456C5A2},
+                                  {0x431BF976, 0x824A4FE5, 0xC91B3DF3, 0xBBF1A63A, 0xD456C5A2},
+                                  {0x431BF976, 0x824A4FE5, 0xC91B3DF3, 0xBBF1A63A, 0x50F960EE},
+                                  {0x021A349C, 0x0CCCB665, 0x93FE7928, 0xA6B8ECEB, 0x52BAA7E5},
+                                  {0x021A349C, 0x2835E1CE, 0x93FE7928, 0xA6B8ECEB, 0xB48F6D4D}};
+  const std::vector<float> positive = manyNumbers<float>(20);
+  std::vector<float> x(positive.rbegin(), positive.rend());
+  for (std::size_t i = 0; i < x.size(); i += 2) x[i] = -x[i];
+  const std::vector<double> doubles = manyNumbers<double>(60);
+
+  Hashes hashes{};
+  hashes.add<Accuracy::accurate>(x, positive, doubles);
+  hashes.add<Accuracy::medium>(x, positive, doubles);
+  hashes.add<Accuracy::fast>(x, positive, doubles);
+  for (const float exponent : {-0.1f, 31.7f}) {
+    addResults(hashes.powers, MediumPower{exponent}, positive);
+    addResults(hashes.powers, FastPower{exponent}, positive);
+  }
+  addResults(hashes.cubeRoots, PowerOfCubeRoot<1>(), x);
+  addResults(hashes.cubeRoots, PowerOfCubeRoot<-1>(), x);
+  addResults(hashes.cubeRoots, PowerOfCubeRoot<2>(), x);
+
+  const Hashes& expected = kExpected[kVariant];
+  EXPECT_EQ(hashes.sines, expected.sines);
+  EXPECT_EQ(hashes.sinesOfDoubles, expected.sinesOfDoubles);
+  EXPECT_EQ(hashes.angles, expected.angles);
+  EXPECT_EQ(hashes.powers, expected.powers);
+  EXPECT_EQ(hashes.cubeRoots, expected.cubeRoots);
 }
 
 TEST(VectorFunctions, CheckTheLengthThenThePointers) {

@@ -92,6 +92,9 @@ TEST(WindowKernels, AddInTheOrderOfThePlace) {
   };
   EXPECT_EQ(resultAt(3, 20, BinomialOfFive{}), 10);
   EXPECT_EQ(resultAt(3, 9, BinomialOfFive{}), 8);
+  EXPECT_EQ(resultAt(5, 20, BinomialOfFive{}, zepMoreAround, {0x1p26f, -0x1p24f, 0.5f, 0, 0}), 0);
+  EXPECT_EQ(resultAt(0, 9, BinomialOfFive{}, zepMoreAround, {0x1p26f, 0, 0.5f, 0, -0x1p26f}),
+            kVariant < 4 ? 0 : 4);
   EXPECT_EQ(resultAt(3, 20, CurvatureOfFive{}), -2);
   EXPECT_EQ(resultAt(3, 10, CurvatureOfFive{}), 0);
 
@@ -303,6 +306,15 @@ TEST(EdgesOfIntegers, LieAboveTheThresholds) {
   EXPECT_EQ(edgesOf(3, 8), (std::vector<u8>{0, x, 0, 0, 0, 0, 0, x, 0, 0, 0, 0, 0, x, 0, 0, 0, x}));
   EXPECT_EQ(edgesOf(4, 8), (std::vector<u8>{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, x, 0, 0, 0, x}));
   EXPECT_EQ(edgesOf(6, 6), (std::vector<u8>{0, 0, 0, 0, x, 0, 0, 0, 0, 0, 0, 0, 0, x, 0, 0, 0, x}));
+}
+
+TEST(EdgesOfIntegers, AreNoStrongerThan65535) {
+  const s16 least = -32768;
+  u8 edge, buffer[1000];
+  for (const int high : {65534, 65535}) {
+    EXPECT_EQ(findEdges({&least, 2}, {&least, 2}, {&edge, 1}, {1, 1}, 0, high, buffer), zepStsNoErr);
+    EXPECT_EQ(edge, high < 65535 ? 255 : 0);
+  }
 }
 
 }  // namespace

@@ -17,8 +17,8 @@ ZEP_INLINE Complex<V> product(Complex<V> a, Complex<V> b) {
   const V re = a.im * b.im, im = a.im * b.re;
   if constexpr (kSums == Sums::fused)
     return {multiplyAdd(a.re, b.re, -re), multiplyAdd(a.re, b.im, im)};
-  else
-    return {a.re * b.re - re, a.re * b.im + im};
+  else  // In registers: g++ 12 fuses loops of alternating sums and differences, whatever -ffp-contract says.
+    return {inRegister(a.re * b.re) - re, inRegister(a.re * b.im) + im};
 }
 
 template <Sums kSums, class T>

@@ -113,7 +113,7 @@ ZEP_INLINE Vec<float, N> powerByReciprocal(BinaryParts<N> x) {
   constexpr u32 kOctavesPerThird = kThirds == 2 ? 2 : 1, kOffset = 300;  // so that no number is negative
   const auto octaves = (x.exponent - 127) * kOctavesPerThird + kOffset, thirds = thirdOf(octaves);
   const auto octave =
-      eachLane(octaves - thirds * 3, [](u32 i) { return kOctaves < kThirds < 0 ? -1 : 1 >.powers[i]; });
+      eachLane(octaves - thirds * 3, [](u32 i) { return kOctaves<(kThirds < 0 ? -1 : 1)>.powers[i]; });
   constexpr float kShifter = 0x1.8p18f;  // a sum with it is a multiple of 1/32
   const auto reciprocal = (1 / x.mantissa + kShifter) - kShifter;
   const auto power =

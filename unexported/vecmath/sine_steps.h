@@ -142,7 +142,7 @@ T sineOfLarge(T x, bool cosine) {
 // ---- Vectors of doubles up to a limit. Whole steps are taken off in three parts; products with the first
 // are exact, or fused.
 
-inline constexpr double kStepsLimit = kVariant == 5 ? 0x1p24 : 0x1.00000e4db24cp16;
+inline constexpr double kStepsLimit = kVariant == 5 ? 0x1p24 : 0x1.000000e4db24cp16;
 
 // The cosine is the sine a quarter turn further on.
 template <bool kCosine, int N>

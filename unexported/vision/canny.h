@@ -11,13 +11,14 @@ namespace zep::ZEP_VARIANT {
 inline ZepStatus findEdges(Image<const s16> dx, Image<const s16> dy, Image<u8> edges, ZepRoiSize size,
                            int low, int high, u8* buffer) {
   Workspace work(buffer);
-  const auto toFloats = [&](Image<const s16> image) {
-    const auto floats = work.takeImage<float>(size);
-    mapImage(
-        size, [](auto x) { return convert<float>(x); }, floats, image);
-    return floats;
+  const Image<float> x = work.takeImage<float>(size), y = work.takeImage<float>(size);
+  // Their strength, the sum of both sizes, is 65535 at most: beside -32768, another one counts as -32767.
+  const auto limit = [](auto across, auto down) {
+    return max(convert<float>(across), abs(convert<float>(down)) - 65535);
   };
-  const Image<float> x = toFloats(dx), y = toFloats(dy);
+  mapImage(size, limit, x, dx, dy);
+  mapImage(
+      size, [](auto down) { return convert<float>(down); }, y, dy);
   return ZEP_VARIANT::zepiCanny_32f8u_C1R(x.first, int(x.step), y.first, int(y.step), edges.first,
                                           int(edges.step), size, float(low) + 0.5f, float(high) + 0.5f,
                                           work.take<u8>(0));
