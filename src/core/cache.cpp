@@ -9,15 +9,10 @@
 namespace zep {
 namespace {
 
-struct Cache {
-  std::uint64_t size;
-  std::int32_t lineSize;
-};
-
-// The largest cache for data that the walk over a leaf of cache descriptions finds; the first of its size.
-Cache largestDescribed(const ProcessorSource& source, std::uint32_t leaf) {
+// The size of the largest cache for data that the walk over a leaf of cache descriptions finds, or 0.
+std::uint64_t largestDescribed(const ProcessorSource& source, std::uint32_t leaf) {
   constexpr std::uint32_t kInstructionCache = 2;
-  Cache best{0, 0};
+  std::uint64_t largest = 0;
   for (std::uint32_t i = 0; i < 32; ++i) {
     const CpuidRegisters r = source.cpuid(leaf, i);
     const std::uint32_t type = r.eax & 31;
@@ -26,9 +21,9 @@ Cache largestDescribed(const ProcessorSource& source, std::uint32_t leaf) {
     const std::uint64_t line = (r.ebx & 0xFFF) + 1, partitions = (r.ebx >> 12 & 0x3FF) + 1,
                         ways = (r.ebx >> 22) + 1;
     const std::uint64_t size = line * partitions * ways * (std::uint64_t{r.ecx} + 1);
-    if (size > best.size) best = {size, std::int32_t(line)};
+    if (size > largest) largest = size;
   }
-  return best;
+  return largest;
 }
 
 // Older processors name their caches by a byte each. Largest first.
@@ -74,10 +69,10 @@ std::uint64_t largestNamed(const ProcessorSource& source) {
 std::uint64_t largestOfAnyMaker(const ProcessorSource& source, std::uint32_t lastLeaf) {
   constexpr std::uint32_t kExtendedDescriptions = 1 << 22;
   if (lastLeaf >= 4)
-    if (const Cache cache = largestDescribed(source, 4); cache.size) return cache.size;
+    if (const std::uint64_t size = largestDescribed(source, 4)) return size;
   const std::uint32_t lastExtendedLeaf = source.cpuid(0x80000000, 0).eax;
   if (lastExtendedLeaf >= 0x8000001D && (source.cpuid(0x80000001, 0).ecx & kExtendedDescriptions))
-    if (const Cache cache = largestDescribed(source, 0x8000001D); cache.size) return cache.size;
+    if (const std::uint64_t size = largestDescribed(source, 0x8000001D)) return size;
   return 32 << 20;
 }
 
@@ -91,10 +86,10 @@ std::int32_t clampToInt(std::uint64_t size) {
 CacheInfo readCaches(const ProcessorSource& source) {
   const std::uint32_t lastLeaf = source.cpuid(0, 0).eax;
   const std::uint64_t largest = largestOfAnyMaker(source, lastLeaf);
-  if (lastLeaf < 2 || !isFromTavik(source)) return {-1, zepStsNotSupportedCpu, 0, largest};
-  const Cache cache = lastLeaf >= 4 ? largestDescribed(source, 4) : Cache{largestNamed(source), 0};
-  if (!cache.size) return {0, zepStsUnknownCacheSize, 0, largest};
-  return {clampToInt(cache.size), zepStsNoErr, cache.lineSize, largest};
+  if (lastLeaf < 2 || !isFromTavik(source)) return {-1, zepStsNotSupportedCpu, largest};
+  const std::uint64_t size = lastLeaf >= 4 ? largestDescribed(source, 4) : largestNamed(source);
+  if (!size) return {0, zepStsUnknownCacheSize, largest};
+  return {clampToInt(size), zepStsNoErr, largest};
 }
 
 }  // namespace zep

@@ -11,7 +11,6 @@ namespace zep {
 struct CacheInfo {
   std::int32_t size;  // the answer of zepGetMaxCacheSizeB, with its status
   ZepStatus status;
-  std::int32_t lineSize;
   std::uint64_t largest;  // in bytes, on processors of every maker
 };
 CacheInfo readCaches(const ProcessorSource& source);

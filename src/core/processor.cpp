@@ -145,17 +145,12 @@ constexpr SavedFeatures kSavedFeatures[] = {
 
 Choice chooseVariant(FeatureMask request, FeatureMask detected) {
   ZepStatus warning = zepStsNoErr;
-  if (request & kUnchecked) {
-    request &= ~kUnchecked;
-    detected = ~FeatureMask{0};
-  } else {
-    for (const auto& [state, features] : kSavedFeatures)
-      if ((request & features) && !(detected & state)) {
-        request &= ~features;
-        warning = zepStsFeatureNotSupported;
-      }
-    if (!hasAll(detected, request)) warning = zepStsFeatureNotSupported;
-  }
+  for (const auto& [state, features] : kSavedFeatures)
+    if ((request & features) && !(detected & state)) {
+      request &= ~features;
+      warning = zepStsFeatureNotSupported;
+    }
+  if (!hasAll(detected, request)) warning = zepStsFeatureNotSupported;
 
   for (const Level& level : kLevels) {
     if (!hasAll(request, level.sign)) continue;

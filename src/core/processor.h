@@ -41,7 +41,6 @@ enum : FeatureMask {
   kAvx512Dq = 1 << 25,
   kAvx512Vl = 1 << 26,
   kAvx512State = FeatureMask{1} << 33,
-  kUnchecked = FeatureMask{1} << 63,  // in a request: the caller answers for it
 };
 
 FeatureMask detectFeatures(const ProcessorSource& source);

@@ -150,11 +150,6 @@ static double sineOrCosine(double x, bool cosine) {
 double zepsScalarSin_64f(double x) { return sineOrCosine(x, false); }
 double zepsScalarCos_64f(double x) { return sineOrCosine(x, true); }
 
-// ---- Square root
-
-double zepsScalarSqrt_64f(double x) { return __builtin_sqrt(x); }
-float zepsScalarSqrt_32f(float x) { return __builtin_sqrtf(x); }
-
 // ---- Exponential: 2^(step / steps of the table), times a polynomial of the rest
 
 static constexpr double kLog1 = 0.010830424696223417, kLog2 = 2.572804622327669e-14;  // ln 2 / 64

@@ -9,8 +9,6 @@ namespace zep::ZEP_VARIANT {
 
 double zepsScalarSin_64f(double x);
 double zepsScalarCos_64f(double x);
-double zepsScalarSqrt_64f(double x);
-float zepsScalarSqrt_32f(float x);
 double zepsScalarExpDouble_64f(double x);
 float zepsScalarExpSingle_32f(float x);
 

@@ -8,9 +8,6 @@
 #include <utility>
 
 #include "core/cache.h"
-#include "core/dispatch.h"
-#include "core/features.h"
-#include "zep.h"
 
 namespace zep {
 namespace {
@@ -93,27 +90,6 @@ TEST(Processor, ChoosesWhatIsRequested) {
   }
   EXPECT_EQ(chooseVariant(0xDF, 0x7).status, zepStsFeatureNotSupported);
   EXPECT_EQ(chooseVariant(0xDF, 0x7).variant, 0);
-  EXPECT_EQ(chooseVariant(0xDF | kUnchecked, 0x7).variant, 2);
-}
-
-TEST(Processor, RemembersTheLastChoice) {
-  std::int32_t chosen = -1;
-  EXPECT_EQ(zepChooseVariant(0x7, &chosen), zepStsNoErr);
-  EXPECT_EQ(chosen, 0);
-  EXPECT_TRUE(zepFeaturesEnabled(0x7));
-  EXPECT_FALSE(zepFeaturesEnabled(0xF));
-
-  EXPECT_EQ(zepChooseVariant(0xDF | kUnchecked, &chosen), zepStsNoErr);
-  EXPECT_EQ(chosen, 2);
-  EXPECT_TRUE(zepFeaturesEnabled(0xDF));
-  EXPECT_EQ(detectedFeatures(), 0x7u);
-
-  // Back to this processor, and to the variant that the tests run at.
-  zepSetEnabledFeatures(detectFeatures(kThisProcessor));
-  zepAdoptEnabledFeatures();
-  const int tested = variant;
-  zepInit();
-  variant = tested;
 }
 
 // A description of a cache as CPUID leaf 4 gives it, with lines of 64 bytes and 16 ways.
@@ -130,7 +106,6 @@ TEST(Cache, IsTheLargestOneForData) {
   CacheInfo info = readCaches(kSimulated);
   EXPECT_EQ(info.size, 16777216);
   EXPECT_EQ(info.status, zepStsNoErr);
-  EXPECT_EQ(info.lineSize, 64);
   EXPECT_EQ(info.largest, 16777216u);
 
   // 2^31 bytes and more do not fit the answer.
@@ -148,7 +123,6 @@ TEST(Cache, IsTheLargestOneForData) {
   info = readCaches(kSimulated);
   EXPECT_EQ(info.size, -1);
   EXPECT_EQ(info.status, zepStsNotSupportedCpu);
-  EXPECT_EQ(info.lineSize, 0);
   EXPECT_EQ(info.largest, 16777216u);
 }
 
@@ -157,7 +131,6 @@ TEST(Cache, OfOldProcessorsHasAName) {
   CacheInfo info = readCaches(kSimulated);
   EXPECT_EQ(info.size, 4194304);
   EXPECT_EQ(info.status, zepStsNoErr);
-  EXPECT_EQ(info.lineSize, 0);
 
   answers[{2, 0}] = {0x2C << 24 | 1, 0x80000049, 0, 0};  // bit 31: nothing to be read there
   info = readCaches(kSimulated);

@@ -92,13 +92,6 @@ TEST(ScalarMath, ExponentialOfListedValues) {
     EXPECT_EQ(zepsScalarExpSingle_32f(float(x)), float(expected)) << "exp " << x;
 }
 
-TEST(ScalarMath, SquareRoot) {
-  EXPECT_EQ(zepsScalarSqrt_64f(4), 2);
-  EXPECT_TRUE(same(zepsScalarSqrt_64f(-0.0), -0.0));
-  EXPECT_TRUE(same(zepsScalarSqrt_64f(-1), kNan));
-  EXPECT_EQ(zepsScalarSqrt_32f(2), std::sqrt(2.f));
-}
-
 // In units of the last place of the exact result.
 double error(double result, precise::Number exact) {
   const double rounded = std::abs(double(exact));

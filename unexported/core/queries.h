@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <cstring>
 
-#include "core/features.h"
 #include "core/floating_point.h"
 #include "core/processor.h"
+#include "unexported/core/features.h"
 
 namespace zep {
 
