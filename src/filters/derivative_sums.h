@@ -41,8 +41,8 @@ constexpr bool isScharr(Derivative d) { return d == Derivative::scharrX || d == 
 
 // From variant 4 on, scharrX has the signs of both its steps turned in the usual order. Zeros show it.
 template <Derivative kDerivative, TapOrder kOrder>
-inline constexpr bool kIsTurned =
-    kVariant >= 4 && kDerivative == Derivative::scharrX&& kOrder == TapOrder::usual;
+inline constexpr bool kIsTurned = kVariant >= 4 && kOrder == TapOrder::usual &&
+                                  (kDerivative == Derivative::scharrX);
 
 template <Derivative kDerivative, TapOrder kOrder, class V>
 ZEP_INLINE V smoothed(V a, V m, V b) {

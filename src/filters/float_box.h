@@ -1,5 +1,10 @@
-// How variants 0 to 4 add floats for their mean: by orders that hang on the width of the windows, the place
-// in the row and the role of the row, as the tables in float_box_orders.h say.
+// How variants 0 to 4 add floats for their mean: in orders that hang on the width of the windows, the place
+// in the row and the role of the row. From a call to an addition:
+//
+//   inPieces()      in box.h cuts the image
+//   averagePiece()  in float_box.cpp chooses a way to add, by the width of the windows
+//   sumRows()       in box_rows.h gives each row its role, and adds up the sums of the rows
+//   findOrder()     looks up the order of a sum, in the tables of float_box_orders.h
 #pragma once
 
 #include "filters/box_rows.h"

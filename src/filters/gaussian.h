@@ -6,6 +6,7 @@
 #pragma once
 
 #include "filters/row_taps.h"
+#include "primitives/sizes.h"
 
 namespace zep::ZEP_VARIANT::gaussian {
 
@@ -27,6 +28,10 @@ inline void* weightsOf(const void* pSpec) {
 inline bool isKnownBorder(int borderType) {
   return isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType);
 }
+
+// What the header and the weights take of a specification, as callers are told.
+Bytes kernelBytes(int dataType, Bytes taps);
+ZepStatus checkKernel(ZepRoiSize roiSize, u32 kernelSize, ZepDataType dataType, int numChannels);
 
 // Three or five taps are known to the compiler, which keeps their weights in registers; kTaps is 0 for more.
 template <int kTaps, class W>
@@ -144,6 +149,10 @@ ZEP_INLINE auto valuesAt(Whole<N> at, const T* p) {
     return join(valuesAt<V>(Whole<N / 2>{at.i}, p), valuesAt<V>(Whole<N / 2>{at.i + N / 2}, p));
   else
     return convert<V>(at(p));
+}
+template <class V>
+ZEP_INLINE V valuesAt(Element at, auto p) {
+  return V(at(p));
 }
 
 // Splits a row into the outputs whose windows are all in the image, middle(first window, x, count), and those

@@ -36,8 +36,7 @@ struct DownRows<0, T> {
   DownRows from(std::ptrdiff_t more) const { return {rows, x + more}; }
 };
 
-// What mapRow() hands to a kernel says how to read pixels. These are for pixels that are in registers
-// already; for one output, where each has an order of its own, it is Element{0}.
+// What mapRow() hands to a kernel says how to read pixels. This is for pixels that are in registers already.
 struct InRegisters {
   auto operator()(auto pixels) const { return pixels; }
 };
@@ -54,12 +53,7 @@ struct Products {
   const Kernel& kernel;
 
   int taps() const { return kernel.taps; }
-  auto pixel(int t) const {
-    if constexpr (std::is_same_v<At, Element>)
-      return float(at(pixels(t)));
-    else
-      return valuesAt<float>(at, pixels(t));
-  }
+  auto pixel(int t) const { return valuesAt<float>(at, pixels(t)); }
   auto operator()(int t) const { return pixel(t) * kernel.weights[t]; }
   // sum + p(t), rounded once from variant 4 on.
   auto addTo(auto sum, int t) const { return multiplyAdd(pixel(t), kernel.weights[t], sum); }

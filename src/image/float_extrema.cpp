@@ -26,15 +26,16 @@ struct Extremum {
   V value = kSeed<kFind>;
 
   ZEP_INLINE void add(V x) { value = better<kFind>(value, x); }
-  ZEP_INLINE void addPart(V x,
-                          int count) {  // with what the other lanes hold, or with the seed up to variant 3
+  // The other lanes meet what they hold, or up to variant 3 the seed.
+  ZEP_INLINE void addPart(V x, int count) {
     add(select(laneNumbers<V>() < float(count), x, kVariant == 5 ? value : V(kSeed<kFind>)));
   }
 };
 
 // The halves of a vector against each other until one lane is left; the lower half comes first, but for the
 // last two lanes up to variant 3.
-template <Find kFind, bool kLastIsFirst = kVariant<4, int N> static float bestLane(Vec<float, N> v) {
+template <Find kFind, bool kLastIsFirst = (kVariant < 4), int N>
+static float bestLane(Vec<float, N> v) {
   if constexpr (N > 4) {
     return bestLane<kFind, kLastIsFirst>(better<kFind>(lower(v), upper(v)));
   } else {

@@ -109,7 +109,7 @@ void testAgainstDefinition(const Export<T>& gaussian) {
       for (int x = 0; x < size.width; ++x)
         ASSERT_NEAR(dst[std::ptrdiff_t(step / sizeof(T)) * y + x], expected[y * size.width + x], tolerance)
             << "at " << x << ", " << y << " of " << size.width << " x " << size.height << ", " << taps
-            << " taps, border " << border << (isInPlace ? ", in place" : "");
+            << " taps, border 0x" << std::hex << border << (isInPlace ? ", in place" : "");
   }
 }
 
@@ -122,7 +122,7 @@ TEST(Gaussian, BlursRowsThenColumns) {
 // One number for all bits of many results. Some orders of additions depend on the address of a row.
 template <class T>
 uint32_t checksum(const Export<T>& gaussian) {
-  constexpr int kPitch = 256, kHeight = 2;
+  constexpr int kPitch = 256, kHeight = 3;  // some orders hang on whether a row has a next one
   alignas(64) static T src[kPitch * kHeight], dst[kPitch * kHeight];
   Numbers numbers;
   uint32_t hash = 2166136261;
@@ -142,8 +142,8 @@ uint32_t checksum(const Export<T>& gaussian) {
 }
 
 TEST(Gaussian, AddsInTheOrderOfTheVariant) {
-  constexpr uint32_t kWordSums[] = {0xCD3E37A3, 0xCD3E37A3, 0x5DA2CEBA, 0x6FD85EB8, 0xA48BA68E, 0x88921B81};
-  constexpr uint32_t kFloatSums[] = {0x0B6E043C, 0x503F617B, 0x95314AF1, 0xE3E107C0, 0x960079B3, 0x0137EA6E};
+  constexpr uint32_t kWordSums[] = {0x45792B6A, 0x45792B6A, 0xDCF99FEA, 0x40F4CB6A, 0x43753ED5, 0x28A2EFAF};
+  constexpr uint32_t kFloatSums[] = {0x68DBD88A, 0xBE880D50, 0xAE9C95BA, 0xCD8EDF6B, 0x17C4BF95, 0x762DA4D9};
   EXPECT_EQ(checksum(kWords), kWordSums[zep::variant]);
   EXPECT_EQ(checksum(kFloats), kFloatSums[zep::variant]);
 }
@@ -219,6 +219,18 @@ TEST(Gaussian, AsksForMemory) {
     EXPECT_EQ(spec, q.spec[zep::variant]);
     EXPECT_EQ(buffer, q.buffer[zep::variant]);
   }
+}
+
+// It ends the specification, for programs that filter rows themselves.
+TEST(Gaussian, LeavesHalfAKernelToRead) {
+  int specSize, bufferSize;
+  zepiFilterGaussianGetBufferSize({9, 9}, 5, zepType8u, 1, &specSize, &bufferSize);
+  const Blur blur({9, 9}, 5, 1, zepReplicate, zepType8u);
+  const auto header = reinterpret_cast<std::uintptr_t>(blur.get()) + specSize - 140;  // for five taps
+  const auto half = reinterpret_cast<const float*>((header + 20 + 63) & -64);
+  EXPECT_FLOAT_EQ(half[0], 0.054488685f);
+  EXPECT_FLOAT_EQ(half[1], 0.24420135f);
+  EXPECT_FLOAT_EQ(half[2], 0.40261996f);
 }
 
 TEST(Gaussian, RefusesWhatItCannotDo) {
