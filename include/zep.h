@@ -38,12 +38,11 @@ ZEP_API const char* zepGetStatusString(ZepStatus code);
 ZEP_API const ZepLibVersion* zepiGetLibVersion(void);
 ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
 
-/* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. Everything
- * works all the same. */
+/* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. */
 ZEP_API ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte);
 
-/* Memory that begins at a multiple of 64 bytes, or null, as for 2 GiB and more; any other memory will do as
- * well. zepMalloc counts bytes, the others elements. zepFree and zepsFree release either. */
+/* Memory that begins at a multiple of 64 bytes, or null, as for 0 bytes and for 2 GiB; any other memory will
+ * do as well. zepMalloc counts bytes, the others elements. zepFree and zepsFree release either. */
 ZEP_API void* zepMalloc(int32_t length);
 ZEP_API void zepFree(void* pointer);
 ZEP_API uint8_t* zepsMalloc_8u(int32_t len);
@@ -99,7 +98,8 @@ ZEP_API ZepStatus zepiTranspose_16u_C1R(const uint16_t* pSrc, int srcStep, uint1
 ZEP_API ZepStatus zepiTranspose_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                         ZepRoiSize roiSize);
 
-/* ---- Conversion. What the new type cannot hold becomes the nearest number that it can. */
+/* ---- Conversion. What the new type cannot hold becomes the nearest number that it can; a NaN becomes 0 or
+ * the greatest one. */
 
 ZEP_API ZepStatus zepiConvert_8u16u_C1R(const uint8_t* pSrc, int srcStep, uint16_t* pDst, int dstStep,
                                         ZepRoiSize roiSize);
@@ -231,7 +231,8 @@ ZEP_API ZepStatus zepiThreshold_LTValGTVal_32f_C1R(const float* pSrc, int srcSte
                                                    ZepRoiSize roiSize, float thresholdLT, float valueLT,
                                                    float thresholdGT, float valueGT);
 
-/* 255 where a pixel compares with the value as asked, 0 elsewhere. */
+/* 255 where a pixel compares with the value as asked, 0 elsewhere. On newer processors a NaN is greater than
+ * any value: find valid pixels with zepLess or zepLessOrEqual. */
 ZEP_API ZepStatus zepiCompareC_32f_C1R(const float* pSrc, int srcStep, float value, uint8_t* pDst,
                                        int dstStep, ZepRoiSize roiSize, ZepCompareOp cmpOp);
 
@@ -353,9 +354,11 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * specification, the same function tells its size and ...Init writes it; then any number of threads may use
  * it. */
 
-/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. A specification
- * serves images of any size, with the type of pixels and the border that Init got; the buffer is for images
- * of roiSize. A specification works only where it was written. */
+/* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. sigma is above 0,
+ * usually 0.15f * kernelSize + 0.35f. Bytes may be off by 1, 16-bit pixels by a dozen.
+ *
+ * A specification serves images of any size, with the type of pixels and the border that Init got; the buffer
+ * is for images of roiSize. A specification works only where it was written. */
 typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
 
 ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
@@ -375,7 +378,10 @@ ZEP_API ZepStatus zepiFilterGaussianBorder_32f_C1R(const float* pSrc, int srcSte
                                                    const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
 
 /* Means: each pixel becomes the mean of the maskSize pixels around it, of which an even side has one more
- * behind the pixel than before it. */
+ * behind the pixel than before it.
+ *
+ * Means of floats are made from one another: a NaN, an infinity or a huge pixel may spoil all below it and to
+ * its right, and the last digits of a pixel depend on where the region begins. */
 ZEP_API ZepStatus zepiFilterBoxBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
                                                    ZepDataType dataType, int numChannels,
                                                    int32_t* pBufferSize);
@@ -558,8 +564,9 @@ ZEP_API ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, fl
                                               ZepRoiSize roiSize, ZepBorderType borderType, float borderValue,
                                               const ZepiFilterSeparableSpec* pSpec, uint8_t* pBuffer);
 
-/* Sobel derivatives: along x, which is left minus right, and along y, which is below minus above. The first
- * needs no memory, but pBuffer must not be null. The second works in place. */
+/* Sobel derivatives: along x, which is left minus right, and along y, which is below minus above (for
+ * zepiCanny_32f8u_C1R, see there). The first needs no memory, but pBuffer must not be null. The second works
+ * in place. */
 ZEP_API ZepStatus zepiFilterSobelVertBorder_8u16s_C1R(const uint8_t* pSrc, int srcStep, int16_t* pDst,
                                                       int dstStep, ZepRoiSize roiSize, ZepMaskSize maskSize,
                                                       ZepBorderType borderType, uint8_t borderValue,
@@ -606,7 +613,10 @@ ZEP_API ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const 
  * dx * dx, dx * dy and dy * dy. A pixel of pDst is six floats: both values, the larger one first, then x and
  * y of a vector of length 1 for each. All are 0 where the smaller diagonal element or the determinant is
  * below a thousandth of the larger element. kernelKind: 0 Sobel, 1 Scharr, 2 Sobel with x to the left;
- * derivSize (Scharr: 3) and meanSize are 3 or 5. The edges of the image are repeated. */
+ * derivSize (Scharr: 3) and meanSize are 3 or 5. The edges of the image are repeated.
+ *
+ * dx and dy are the sums of the mask divided by 63.9 (3 x 3), 255.5 (5 x 5) or 81.6 (Scharr). That suits
+ * pixels from 0 to 255: multiply those from 0 to 1 by 255, or weak gradients count as none. */
 ZEP_API ZepStatus zepiEigenValsVecsGetBufferSize_32f_C1R(ZepRoiSize roiSize, int derivSize, int meanSize,
                                                          int32_t* pBufferSize);
 ZEP_API ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
@@ -636,7 +646,8 @@ ZEP_API ZepStatus zepiHoughLine_Region_8u32f_C1R(const uint8_t* pSrc, int srcSte
 
 /* Numbers the regions of pixels that are not 0: each pixel gets the label of its region. Labels go from
  * minLabel (at least 1) to maxLabel (at most 254, or 65534), then from minLabel again; pNumber tells how many
- * regions there are. The buffer needs 7 + 24 * height * ((width + 1) / 2) bytes. */
+ * regions there are. The buffer needs 7 + 24 * height * ((width + 1) / 2) bytes: too many for an int
+ * from 179 million pixels on. */
 ZEP_API ZepStatus zepiLabelMarkers_8u_C1IR(uint8_t* pMarker, int markerStep, ZepRoiSize roiSize, int minLabel,
                                            int maxLabel, ZepNeighbours neighbours, int32_t* pNumber,
                                            uint8_t* pBuffer);
@@ -674,7 +685,7 @@ ZEP_API ZepStatus zepsPowx_32f_A24(const float* pSrc, float val, float* pDst, in
  *
  * ...GetSize tells the bytes of a specification and of two buffers, which you allocate. ...Init writes the
  * specification; it alone needs the first buffer. Every transform needs the second one while it runs, so that
- * any number of threads may share a specification. A buffer of 0 bytes may be null.
+ * any number of threads may share a specification. A buffer may need 0 bytes, and be null then.
  *
  * `hint` is 0. A specification works only where it was written. Up to 33 million samples, and powers of two
  * up to 2^26, can be transformed on every processor; ...GetSize refuses what is too long. */
