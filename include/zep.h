@@ -295,8 +295,7 @@ ZEP_API ZepStatus zepiGetSpatialMoment_64f(const ZepiMomentState_64f* pState, in
 
 /* Histograms. n levels bound n - 1 bins: bin i counts the pixels from level i on that are below level i + 1.
  * Pixels below the first level, or at or above the last one, are not counted. For floats the buffer size is
- * 0, and pBuffer may be null. `reserved` is not read. A specification holds addresses of its own: it works
- * only where it was written, as often as you like.
+ * 0, and pBuffer may be null. `reserved` is not read. A specification may be copied.
  *
  *   int32_t levels = 257, specSize, bufferSize;     // 256 bins
  *   float from = 0, to = 65536;                     // the first value beyond the last bin
@@ -352,13 +351,13 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * Buffers are yours. Ask for the size, allocate, and use the buffer for as many calls as you like, one at a
  * time. Ask again when the size of the images changes: a narrower one may need more. Where there is a
  * specification, the same function tells its size and ...Init writes it; then any number of threads may use
- * it. */
+ * it. A copy works, too, or the filter answers zepStsContextMatchErr: then have ...Init write it there. */
 
 /* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. sigma is above 0,
  * usually 0.15f * kernelSize + 0.35f. Bytes may be off by 1, 16-bit pixels by a dozen.
  *
  * A specification serves images of any size, with the type of pixels and the border that Init got; the buffer
- * is for images of roiSize. A specification works only where it was written. */
+ * is for images of roiSize. */
 typedef struct ZepiFilterGaussianSpec ZepiFilterGaussianSpec;
 
 ZEP_API ZepStatus zepiFilterGaussianGetBufferSize(ZepRoiSize roiSize, uint32_t kernelSize,
@@ -480,8 +479,7 @@ ZEP_API ZepStatus zepiFilterBilateralBorder_32f_C1R(const float* pSrc, int srcSt
                                                     const ZepiFilterBilateralBorderSpec* pSpec,
                                                     uint8_t* pBuffer);
 
-/* The windows of these are squares, with an odd side of kernelSize. A specification works only where it was
- * written. */
+/* The windows of these are squares, with an odd side of kernelSize. */
 typedef struct ZepiFilterBilateralSpec ZepiFilterBilateralSpec;
 
 ZEP_API ZepStatus zepiFilterBilateralGetBufferSize(ZepFilterBilateralType filter, ZepRoiSize dstRoiSize,
@@ -503,8 +501,7 @@ ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, fl
 
 /* Any kernel. It meets the image as it is, its middle above the pixel; the middle of an even side is the
  * element before it. Results go to the nearest number. Only at the left and right edges of integer images,
- * and in narrow ones, roundMode decides. pDst must not overlap pSrc, and a specification works only where it
- * was written. */
+ * and in narrow ones, roundMode decides. pDst must not overlap pSrc. */
 typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
 
 ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,

@@ -1,6 +1,7 @@
 // Bilateral filters whose windows are squares.
 #include "core/floating_point.h"
 #include "filters/bilateral_pixels.h"
+#include "primitives/records.h"
 #include "primitives/sizes.h"
 #include "variant.h"
 
@@ -49,19 +50,16 @@ void weighDifferencesInSquare(float* weights, double variance) {
   }
 }
 
-// At the first multiple of 64 bytes in the caller's block; the weights of places follow.
+// A record; the weights of places follow.
 struct alignas(64) SquareSpec {
+  static constexpr int kKind = 0x72617571;  // which none of the other numbers is
+
+  int kind;
   ZepDataType type;
   int channels, side;
-  double valueVariance, placeVariance;
+  double valueVariance, placeVariance, zeros[4];
 
-  static SquareSpec& in(void* block) {
-    return *reinterpret_cast<SquareSpec*>((reinterpret_cast<std::uintptr_t>(block) + 63) & -64);
-  }
-  template <class T>
-  T* weights() {
-    return reinterpret_cast<T*>(this + 1);
-  }
+  const float* weights() const { return reinterpret_cast<const float*>(this + 1); }
 };
 
 ZepStatus checkPixels(ZepDataType type, int channels, int norm) {
@@ -85,7 +83,7 @@ Bytes squareBufferSize(ZepRoiSize size, int side, ZepDataType type, int channels
 
 template <class T>
 void weighSquare(SquareSpec& spec, T (*exponentialOf)(T)) {
-  T* weight = spec.weights<T>();
+  T* weight = reinterpret_cast<T*>(&spec + 1);
   eachPlace<Shape::square>(spec.side / 2, [&](std::ptrdiff_t x, std::ptrdiff_t y) {
     *weight++ = exponentialOf(T(-double(x * x + y * y) / (spec.placeVariance + spec.placeVariance)));
   });
@@ -99,12 +97,13 @@ ZepStatus filterSquares(const T* pSrc, int srcStep, T* pDst, int dstStep, ZepRoi
   if (const ZepStatus error = checkImages(size, pSrc, pDst)) return error;
   if (srcStep <= 0 || dstStep < std::ptrdiff_t(sizeof(T)) * size.width) return zepStsStepErr;
   if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
-  SquareSpec& spec = SquareSpec::in(const_cast<void*>(pSpec));
-  if (spec.type != (kBytes ? zepType8u : zepType32f) || spec.channels != 1) return zepStsContextMatchErr;
+  const auto& spec = recordIn<const SquareSpec>(pSpec);
+  if (spec.kind != spec.kKind || spec.type != (kBytes ? zepType8u : zepType32f) || spec.channels != 1)
+    return zepStsContextMatchErr;
 
   const DefaultFloatingPoint environment;
   const int r = spec.side / 2;
-  const float* const places = spec.weights<float>();
+  const float* const places = spec.weights();
   const int border = r ? borderType : zepMoreAround;  // a window of one pixel meets none
   const BorderedImage<T> src({pSrc, srcStep}, size, border, {r, r, r, r},
                              borderValueOf(border, pBorderValue));
@@ -158,8 +157,8 @@ ZepStatus zepiFilterBilateralInit(ZepFilterBilateralType filter, ZepRoiSize dstR
   if (filter != zepBilateralGauss) return zepStsNotSupportedModeErr;
   if (const ZepStatus error = checkPixels(dataType, numChannels, distanceNorm)) return error;
   if (squareSpecSize(kernelSize, dataType, distanceNorm) > INT32_MAX) return zepStsExceededSizeErr;
-  SquareSpec& spec = SquareSpec::in(pSpec);
-  spec = {dataType, numChannels, kernelSize, valueVariance, distanceVariance};
+  SquareSpec& spec = newRecordIn<SquareSpec>(pSpec);
+  spec = {SquareSpec::kKind, dataType, numChannels, kernelSize, valueVariance, distanceVariance, {}};
   const DefaultFloatingPoint environment;
   if (dataType == zepType64f)
     weighSquare(spec, zepsScalarExpDouble_64f);

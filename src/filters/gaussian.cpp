@@ -1,6 +1,7 @@
 #include "filters/gaussian.h"
 
 #include "core/floating_point.h"
+#include "primitives/records.h"
 #include "primitives/scalar_math.h"
 #include "variant.h"
 
@@ -22,9 +23,9 @@ static void writeWeights(const Header& header, const float* half, void* weights)
   for (int t = 0; t < taps; ++t) {
     const float share = count(t) / sum;
     if (header.dataType == zepType32f)
-      static_cast<float*>(weights)[t] = share;
+      Element{t}.put(static_cast<float*>(weights), share);
     else
-      static_cast<u16*>(weights)[t] = u16(double(share * header.one()) + 0.5);
+      Element{t}.put(static_cast<u16*>(weights), u16(double(share * header.one()) + 0.5));
   }
 }
 
@@ -37,7 +38,7 @@ static void writeWeights(const Header& header, const float* half, void* weights)
   char* const behind = spec + std::ptrdiff_t(kernelBytes(header.dataType, header.taps));
   const s32 halfHeader[5] = {header.taps, 64, header.dataType};
   __builtin_memcpy(behind, halfHeader, sizeof(halfHeader));
-  float* const half = alignedTo<64, float>(behind + sizeof(halfHeader));
+  float* const half = &recordIn<float>(behind + sizeof(halfHeader));
   const int middle = header.taps / 2;
   for (int i = 0; i <= middle; ++i) half[i] = bell(float(middle - i), sigma);
 

@@ -10,21 +10,15 @@
 
 namespace zep::ZEP_VARIANT::gaussian {
 
-// What a specification begins with; `size` is that of this part. The weights follow, at the first multiple of
-// 16 bytes.
+// What a specification begins with; `size` is that of this part. The weights follow 32 bytes from the
+// beginning, at any address, so that a specification may be copied.
 struct Header {
   s32 taps, size, dataType, borderType, shift;
 
   // What the weights of integers are parts of.
   float one() const { return float(u32(1) << (shift & 31)); }
 };
-template <int kAlignment, class T>
-T* alignedTo(const void* p) {
-  return reinterpret_cast<T*>((reinterpret_cast<std::uintptr_t>(p) + kAlignment - 1) & -kAlignment);
-}
-inline void* weightsOf(const void* pSpec) {
-  return alignedTo<16, void>(static_cast<const Header*>(pSpec) + 1);
-}
+inline void* weightsOf(const void* pSpec) { return static_cast<char*>(const_cast<void*>(pSpec)) + 32; }
 inline bool isKnownBorder(int borderType) {
   return isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType);
 }

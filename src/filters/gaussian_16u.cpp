@@ -60,7 +60,7 @@ class WordFilter {
       values = kernel.weights;
     else
       kernel = {header.taps, values = work.take<float>(header.taps, alignof(float))};
-    for (int t = 0; t < header.taps; ++t) values[t] = static_cast<const u16*>(weights)[t];
+    for (int t = 0; t < header.taps; ++t) values[t] = Element{t}(static_cast<const u16*>(weights));
   }
 
   [[gnu::flatten]] void blurRow(const BorderedImage<u16>& src, std::ptrdiff_t y, u16* to,

@@ -64,13 +64,15 @@ class FloatFilter {
   using Made = float;
   static constexpr bool kTwoRows = kVariant >= 3 && kTaps == 0;
 
-  FloatFilter(const Header& header, const void* weights, Workspace&)
+  FloatFilter(const Header& header, const void* weights, Workspace& work)
       : isAlone(!(header.borderType & zepMoreAround)) {
-    const float* const values = static_cast<const float*>(weights);
-    if constexpr (kTaps > 0)
-      __builtin_memcpy(kernel.weights, values, sizeof(kernel.weights));
-    else
+    if constexpr (kTaps > 0) {
+      __builtin_memcpy(kernel.weights, weights, sizeof(kernel.weights));
+    } else {
+      float* const values = work.take<float>(header.taps, alignof(float));
+      __builtin_memcpy(values, weights, header.taps * sizeof(float));
       kernel = {header.taps, values};
+    }
   }
 
   [[gnu::flatten]] void blurRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* to,

@@ -17,7 +17,7 @@ class ByteFilter {
       : taps(header.taps), unit(1 / header.one()), rounding(0x1.8p23f * header.one()) {
     if constexpr (kTaps == 0) pairs = work.take<s32>(taps + 1, alignof(s32));
     const auto* const values = static_cast<const u16*>(weights);
-    const auto weight = [=, this](int t) { return t >= 0 && t < taps ? u32(values[t]) : 0; };
+    const auto weight = [=, this](int t) { return t >= 0 && t < taps ? u32(Element{t}(values)) : 0; };
     for (int t = 0; t <= taps; ++t) pairs[t] = s32(weight(t - 1) | weight(t) << 16);
   }
 

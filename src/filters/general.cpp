@@ -4,15 +4,19 @@
 #include "filters/correlate.h"
 #include "filters/filter.h"
 #include "primitives/convert.h"
+#include "primitives/records.h"
 #include "primitives/sizes.h"
 #include "variant.h"
 
-// What callers keep between calls. It begins at the first multiple of 64 in their memory and is followed by
-// the kernel, from the last weight to the first. A caller may have written his kernel there before.
+// What callers keep between calls: a record, followed by the kernel from the last weight to the first. A
+// caller may have written his kernel there before.
 struct ZepiFilterBorderSpec {
+  static constexpr int32_t kKind = 0x6E72656B;  // no side of a kernel
+
+  int32_t kind;
   ZepRoiSize kernelSize;
   ZepRoundMode roundMode;
-  int32_t unused[29];
+  int32_t unused[28];
 
   std::ptrdiff_t weights() const { return std::ptrdiff_t(kernelSize.width) * kernelSize.height; }
   const float* kernel() const { return reinterpret_cast<const float*>(this + 1); }
@@ -20,101 +24,6 @@ struct ZepiFilterBorderSpec {
 static_assert(sizeof(ZepiFilterBorderSpec) == 128);
 
 namespace zep::ZEP_VARIANT {
-
-static auto* aligned(auto* spec) {
-  return reinterpret_cast<decltype(spec)>((reinterpret_cast<std::uintptr_t>(spec) + 63) & -64);
-}
-
-// ---- Sizes
-
-// Room for the largest piece of the image that needs a border.
-static Bytes bytesOfPiece(ZepRoiSize kernel, ZepRoiSize roi, ZepDataType type, int channels) {
-  const Bytes width = Bytes(roi.width) + kernel.width - 1, height = Bytes(roi.height) + kernel.height - 1;
-  const auto acrossSide = [](int mask) -> Bytes {
-    return mask == 1 ? 0 : mask == 2 ? 3 : Bytes(mask) + mask / 2 - 1;  // two mirror two pixels
-  };
-  const Bytes rows = width * acrossSide(kernel.height), columns = height * acrossSide(kernel.width);
-  const bool hasMiddle = kernel.width < roi.width && kernel.height < roi.height;
-  const Bytes pixels = !hasMiddle ? width * height : rows > columns ? rows : columns;
-  return roundUp(channels * pixels * bytesOf(type), 32) + 32;
-}
-
-// Room for rows of sums. These filters keep them elsewhere, but callers lay out their memory by the sizes.
-static Bytes bytesOfSums(ZepRoiSize kernel, Bytes width, ZepDataType type, ZepDataType kernelType,
-                         int channels) {
-  if (channels == 2) return 0;
-  const Bytes weights = Bytes(kernel.width) * kernel.height, evenWidth = roundUp(kernel.width, 2);
-  const Bytes row = channels * width, padded = roundUp(row, 4);
-  const bool isRow = kernel.height == 1, isColumn = kernel.width == 1;
-  const auto bytes = [=]() -> Bytes {
-    if (kernelType == zepType16s) {
-      if (type == zepType16s) return 4 * padded + 32 * weights;
-      if (isColumn) return channels * (8 * roundUp(width, 4) + 80 * Bytes(kernel.height));
-      if (isRow || channels > 1) return 4 * padded + 16 * weights;
-      return 4 * roundUp(width + 8 * kernel.height * evenWidth, 8);
-    }
-    if (type == zepType32f) return (channels == 1 ? 32 : 16) * weights;
-    if (type == zepType16s && channels == 1 && isColumn) return 16 * ((width + 7) / 4);
-    if (kVariant >= 3) {
-      if (type == zepType8u) {
-        if (isColumn && channels == 4) return 16 * width + 32 * ((Bytes(kernel.height) + 1) / 2) + 48;
-        if (isColumn) return 4 * ((4 * roundUp(kernel.height, 2) + 3 * width + 14) / 4 * 4);
-        if (isRow) return 16 * row;
-      } else {
-        if (isRow) return 8 * row;
-        if (isColumn) return 4 * padded + 16 * Bytes(kernel.height);
-        if (type == zepType16u && channels == 1) return 4 * ((width + 10) / 4 * 4);
-      }
-    }
-    return 16 * weights + (channels == 4 ? 64 * width : 8 * padded + 16 * ((2 * row + 10) / 4));
-  };
-  if (kernelType == zepType16s && type == zepType32f) return 0;
-  return roundUp(bytes(), 64) + 128;
-}
-
-// Kernels of 16-bit integers are a question that only some images ask apart.
-static bool hasIntegerKernel(ZepRoiSize kernel, ZepDataType type, ZepDataType kernelType, int channels) {
-  if (kernelType != zepType16s || type == zepType16u) return false;
-  if (type != zepType16s) return true;
-  return channels <= 2 && kernel.width > 1 && kernel.height > 1 && (channels == 2 || kernel.width > 2);
-}
-
-ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
-                                  ZepDataType kernelType, int numChannels, int* pSpecSize, int* pBufferSize) {
-  if (kernelSize.width <= 0 || kernelSize.height <= 0 || dstRoiSize.width <= 0 || dstRoiSize.height <= 0)
-    return zepStsSizeErr;
-  const bool isDouble = kernelType == zepType64f;
-  const bool isKernelType = kernelType == zepType16s || kernelType == zepType32f;
-  if (isDouble ? dataType != zepType64f : !isPixelType(dataType) || !isKernelType) return zepStsDataTypeErr;
-  if (numChannels < 1 || numChannels > (isDouble ? 1 : 4)) return zepStsChannelErr;
-  if (!pSpecSize || !pBufferSize) return zepStsNullPtrErr;
-
-  const Bytes weights = Bytes(kernelSize.width) * kernelSize.height;
-  Bytes buffer = bytesOfPiece(kernelSize, dstRoiSize, dataType, numChannels),
-        spec = 63 + sizeof(ZepiFilterBorderSpec);
-  if (isDouble) {
-    int sums;
-    const ZepStatus error = ZEP_VARIANT::zepiFilterGetBufSize_64f_C1R(kernelSize, dstRoiSize.width, &sums);
-    if (error) return reportSize(INT64_MAX, pBufferSize);
-    buffer += sums + 126;
-    spec += roundUp(8 * weights, 64);
-  } else {
-    const bool isInteger = hasIntegerKernel(kernelSize, dataType, kernelType, numChannels);
-    buffer += bytesOfSums(kernelSize, dstRoiSize.width, dataType, isInteger ? zepType16s : zepType32f,
-                          numChannels) +
-              63;
-    // Far more than is written: callers lay out their memory by the sizes.
-    spec += roundUp((isInteger ? 2 : 4) * weights, 64) +
-            roundUp(80 * roundUp(kernelSize.width, 2) * kernelSize.height, 64);
-    if (kVariant < 3 && !isInteger && numChannels != 2) spec += roundUp(16 * weights, 64);
-    if (kVariant >= 5 && !isInteger && numChannels == 1 && dataType == zepType32f) spec += 64 * weights;
-  }
-  int specSize;
-  if (const ZepStatus error = reportSize(spec, &specSize)) return *pBufferSize = 0, error;
-  if (const ZepStatus error = reportSize(buffer, pBufferSize)) return error;
-  *pSpecSize = specSize;
-  return zepStsNoErr;
-}
 
 // ---- The specification
 
@@ -127,9 +36,8 @@ ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSiz
   if (numChannels < 1 || numChannels > 4) return zepStsChannelErr;
   if (mode < zepTowardZero || mode > zepToNearest) return zepStsRoundModeNotSupportedErr;
 
-  ZepiFilterBorderSpec& spec = *aligned(pSpec);
-  spec.kernelSize = kernelSize;
-  spec.roundMode = mode;
+  ZepiFilterBorderSpec& spec = newRecordIn<ZepiFilterBorderSpec>(pSpec);
+  spec = {ZepiFilterBorderSpec::kKind, kernelSize, mode, {}};
   float* const kernel = reinterpret_cast<float*>(&spec + 1);
   const std::ptrdiff_t weights = spec.weights();
   if (pSrcKernel == kernel)
@@ -229,19 +137,21 @@ static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec
 template <class T>
 static ZepStatus filterBorder(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size,
                               ZepBorderType borderType, const T* borderValue,
-                              const ZepiFilterBorderSpec* spec, uint8_t* buffer) {
+                              const ZepiFilterBorderSpec* pSpec, uint8_t* buffer) {
   const T* const needed = Border(borderType & 15) == Border::constant ? borderValue : src;
-  if (const ZepStatus error = checkImages(size, src, dst, spec, buffer, needed)) return error;
+  if (const ZepStatus error = checkImages(size, src, dst, pSpec, buffer, needed)) return error;
   if (srcStep <= 0 || dstStep < s64(sizeof(T)) * size.width) return zepStsStepErr;
   if (!isBorderType<Border::replicate, Border::mirror, Border::constant>(borderType)) return zepStsBorderErr;
 
-  spec = aligned(spec);
-  const BorderedImage<T> bordered({src, srcStep}, size, borderType, reachOf(spec->kernelSize),
+  const auto& spec = recordIn<const ZepiFilterBorderSpec>(pSpec);
+  if (spec.kind != spec.kKind) return zepStsContextMatchErr;
+
+  const BorderedImage<T> bordered({src, srcStep}, size, borderType, reachOf(spec.kernelSize),
                                   borderValueOf(borderType, borderValue));
   filterPieces(bordered, Image<T>{dst, dstStep}, usualCut(bordered), Workspace(buffer),
-               [=](Piece<T, T> piece) {
+               [&spec](Piece<T, T> piece) {
                  if (piece.isCopied) __builtin_memset(piece.work.template take<char>(kPadding), 0, kPadding);
-                 filterPiece(piece, *spec);
+                 filterPiece(piece, spec);
                });
   return zepStsNoErr;
 }

@@ -4,7 +4,6 @@
 // on the shape of the kernel, on the place in a row and now and then on the address. Variant 5 has one order
 // for all.
 #include "filters/correlate.h"
-#include "primitives/sizes.h"
 #include "simd/ordered_sums.h"
 #include "variant.h"
 
@@ -272,22 +271,7 @@ struct Convolution {
   }
 };
 
-// ---- The exports
-
-ZepStatus zepiFilterGetBufSize_64f_C1R(ZepRoiSize kernelSize, int roiWidth, int32_t* pBufferSize) {
-  if (!pBufferSize) return zepStsNullPtrErr;
-  const auto [width, height] = kernelSize;
-  if (width <= 0 || height <= 0 || roiWidth <= 0) return zepStsSizeErr;
-  const Bytes weights = Bytes(width) * height;
-  Bytes size = 0;
-  if (kVariant >= 5)
-    size = 64 * weights + 128;
-  else if (kVariant >= 1 && width == 1)
-    size = height >= 3 && roiWidth >= 16 ? 32 * weights : 0;
-  else if (kVariant == 1 || kVariant == 2)
-    size = 16 * Bytes(height) * ((Bytes(width) + 2) / 2 * 2) + 4 * weights + 15;
-  return reportSize(size, pBufferSize);
-}
+// ---- The export
 
 ZepStatus zepiFilter_64f_C1R(const double* pSrc, int srcStep, double* pDst, int dstStep,
                              ZepRoiSize dstRoiSize, const double* pKernel, ZepRoiSize kernelSize,

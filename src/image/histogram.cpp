@@ -2,7 +2,8 @@
 #include "variant.h"
 
 // What the callers keep: the bounds of the bins of up to four channels. It may lie at any address, and so may
-// the levels behind it, which are floats for float images and 32-bit integers for all others.
+// the levels, which follow channel by channel: floats for float images, 32-bit integers for all others. No
+// function reads the addresses: a record may be copied.
 struct [[gnu::packed]] ZepiHistogramSpec {
   ZepDataType dataType;
   int32_t numChannels;
@@ -23,6 +24,11 @@ struct [[gnu::packed, gnu::may_alias]] Anywhere {
 };
 
 // ---- The specification
+
+template <class T>
+static const Anywhere<T>* levelsOf(const ZepiHistogramSpec& spec) {
+  return reinterpret_cast<const Anywhere<T>*>(&spec + 1);
+}
 
 static bool isInteger(ZepDataType type) {
   return type == zepType8u || type == zepType16u || type == zepType16s;
@@ -88,12 +94,11 @@ ZepStatus zepiHistogramUniformInit(ZepDataType dataType, const float* lowerLevel
 ZepStatus zepiHistogramGetLevels(const ZepiHistogramSpec* pSpec, float** pLevels) {
   if (!pSpec || !pLevels) return zepStsNullPtrErr;
   if (pSpec->tag != kTag) return zepStsBadArgErr;
-  for (int c = 0; c < pSpec->numChannels; ++c) {
-    const auto* const floats = static_cast<const Anywhere<float>*>(pSpec->levels[c]);
-    const auto* const integers = static_cast<const Anywhere<s32>*>(pSpec->levels[c]);
-    for (int i = 0; i < pSpec->nLevels[c]; ++i)
-      pLevels[c][i] = isInteger(pSpec->dataType) ? float(integers[i].value) : floats[i].value;
-  }
+  const auto* floats = levelsOf<float>(*pSpec);
+  const auto* integers = levelsOf<s32>(*pSpec);
+  for (int c = 0; c < pSpec->numChannels; ++c)
+    for (int i = 0; i < pSpec->nLevels[c]; ++i, ++floats, ++integers)
+      pLevels[c][i] = isInteger(pSpec->dataType) ? float(integers->value) : floats->value;
   return zepStsNoErr;
 }
 
@@ -174,7 +179,7 @@ ZepStatus zepiHistogram_16u_C1R(const u16* pSrc, int srcStep, ZepRoiSize roiSize
                                 const ZepiHistogramSpec* pSpec, u8* pBuffer) {
   if (!pHist || !pBuffer) return zepStsNullPtrErr;
   if (const ZepStatus error = checkHistogram(pSrc, srcStep, roiSize, pSpec)) return error;
-  const auto* const levels = static_cast<const Anywhere<s32>*>(pSpec->levels[0]);
+  const auto* const levels = levelsOf<s32>(*pSpec);
   const int bins = pSpec->nLevels[0] - 1;
   const s64 first = levels[0].value, last = levels[bins].value;
   const s64 pixels = s64(roiSize.width) * roiSize.height;
@@ -196,7 +201,7 @@ ZepStatus zepiHistogram_16u_C1R(const u16* pSrc, int srcStep, ZepRoiSize roiSize
 class FloatBins {
  public:
   explicit FloatBins(const ZepiHistogramSpec& spec)
-      : levels(static_cast<const Anywhere<float>*>(spec.levels[0])),
+      : levels(levelsOf<float>(spec)),
         count(spec.nLevels[0] - 1),
         first(levels[0].value),
         last(levels[count].value),

@@ -11,6 +11,7 @@
 #pragma once
 
 #include "core/floating_point.h"
+#include "primitives/records.h"
 #include "transforms/dft_at_once.h"
 #include "transforms/dft_primes.h"
 #include "transforms/dft_short.h"
@@ -176,13 +177,13 @@ ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
   Sizes sizes{};
   const ZepStatus status = reportedSizes<T>(len, flag, sizes);
   if (status == zepStsSizeErr && !sizes.spec) return status;
-  auto& spec = *up64(reinterpret_cast<DftSpec<T>*>(pMemSpec));
+  auto& spec = newRecordIn<DftSpec<T>>(pMemSpec);
   spec.kind = 0;
   if (!pMemInit && sizes.init) return zepStsNullPtrErr;
   if (status) return status;
   const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
   prepare(spec, len, flag, hint, pMemInit);
-  spec.kind = kKind<T>;
+  spec.kind = kKind<T>, spec.mark = spec.kMark;
   return zepStsNoErr;
 }
 
@@ -190,8 +191,8 @@ ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
 template <class T>
 ZepStatus forward(const T* pSrc, T* pDst, const void* pSpec, u8* pBuffer) {
   if (!pSpec) return zepStsNullPtrErr;
-  const auto& spec = *up64(static_cast<const DftSpec<T>*>(pSpec));
-  if (spec.kind != kKind<T>) return zepStsContextMatchErr;
+  const auto& spec = recordIn<const DftSpec<T>>(pSpec);
+  if (spec.kind != kKind<T> || spec.mark != spec.kMark) return zepStsContextMatchErr;
   if (!pSrc || !pDst || (!pBuffer && spec.needsWork)) return zepStsNullPtrErr;
   transform(spec, pSrc, pDst, pBuffer);
   return zepStsNoErr;

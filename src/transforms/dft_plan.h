@@ -109,7 +109,10 @@ Plan planPasses(int n, bool real) {
 // What stands at its start, before the tables. The offsets say where these are, in numbers from here.
 template <class T>
 struct DftSpec {
-  int kind, length, points;  // an even length is transformed as half as many complex points
+  static constexpr int kMark = 0x746664;  // a kind alone is a number that a length may be, too
+
+  int kind, mark;
+  int length, points;  // an even length is transformed as half as many complex points
   Method method;
   bool isScaled, needsWork;
   T scale;

@@ -1,6 +1,7 @@
 // The filters with any kernel.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <optional>
 #include <vector>
 
@@ -194,6 +195,19 @@ TEST(General, ChecksItsArguments) {
   };
   EXPECT_EQ(init(3), zepStsRoundModeNotSupportedErr);
   EXPECT_EQ(init(0x10 + zepToNearest), zepStsAccurateModeNotSupported);
+}
+
+// A specification turns its kernel round, also one that the caller has written to its final place.
+TEST(General, TakesAKernelThatLiesInItsPlace) {
+  alignas(64) float memory[512], *const kernel = memory + 32;
+  auto* const spec = reinterpret_cast<ZepiFilterBorderSpec*>(memory);
+  for (int i = 0; i < 5; ++i) kernel[i] = float(std::pow(10, i));
+  ASSERT_EQ(zepiFilterBorderInit_32f(kernel, {5, 1}, zepType32f, 1, 1, spec), zepStsNoErr);
+  const float digits[] = {3, 4, 5, 6, 7};
+  float sum;
+  uint8_t buffer[1000];
+  zepiFilterBorder_32f_C1R(digits + 2, 20, &sum, 4, {1, 1}, zepMoreAround, nullptr, spec, buffer);
+  EXPECT_EQ(sum, 76543);
 }
 
 // ---- Doubles

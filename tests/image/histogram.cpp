@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 
 #include "core/dispatch.h"
@@ -192,15 +193,42 @@ TEST(Histogram, TellsSizes) {
   EXPECT_EQ(bufferSize, 0);
 }
 
+// C++ copies an object with all that is in it, and may destroy the first one.
+TEST(Histogram, CountsWithCopiesOfSpecifications) {
+  Numbers numbers;
+  Picture<uint16_t> small(100, 70), large(256, 256);
+  Picture<float> floats(100, 70);
+  const auto below100 = [&](int, int) { return numbers.below(100); };
+  small.draw(below100), large.draw(below100), floats.draw(below100);
+  for (const ZepDataType type : {zepType16u, zepType32f}) {
+    Bins first(type, 10, 90, 9), copy = first;
+    std::memset(first.spec(), 255, 80 + 4 * 9);
+    if (type == zepType32f) {
+      EXPECT_EQ(copy.count(floats), copy.expected(floats));
+    } else {
+      EXPECT_EQ(copy.count(small), copy.expected(small));
+      EXPECT_EQ(copy.count(large), copy.expected(large));
+    }
+  }
+}
+
 TEST(Histogram, KeepsTheLevelsOfEveryChannel) {
   const float lower[] = {0, 10, 20, 30}, upper[] = {1, 20, 22, 60};
   const int32_t levels[] = {2, 3, 3, 4};
-  std::vector<uint8_t> memory(80 + 4 * 12);
-  auto* const spec = reinterpret_cast<ZepiHistogramSpec*>(memory.data());
-  ASSERT_EQ(zepiHistogramUniformInit(zepType8u, lower, upper, levels, 4, spec), zepStsNoErr);
+  constexpr int kSize = 80 + 4 * 12;
+  uint8_t memory[kSize], copy[kSize + 3];
+  ASSERT_EQ(zepiHistogramUniformInit(zepType8u, lower, upper, levels, 4, (ZepiHistogramSpec*)memory),
+            zepStsNoErr);
+  const uint8_t* found[4];  // a record tells programs where its levels are
+  std::memcpy(found, memory + 32, sizeof(found));
+  EXPECT_EQ(found[0], memory + 80);
+  EXPECT_EQ(found[3], memory + 80 + 4 * 8);
+
+  std::memcpy(copy + 3, memory, kSize);
+  std::memset(memory, 255, kSize);
   float results[4][4] = {};
-  float* const channels[] = {results[0], results[1], results[2], results[3]};
-  ASSERT_EQ(zepiHistogramGetLevels(spec, const_cast<float**>(channels)), zepStsNoErr);
+  float* channels[] = {results[0], results[1], results[2], results[3]};
+  ASSERT_EQ(zepiHistogramGetLevels((ZepiHistogramSpec*)(copy + 3), channels), zepStsNoErr);
   const float expected[4][4] = {{0, 1}, {10, 15, 20}, {20, 21, 22}, {30, 40, 50, 60}};
   EXPECT_EQ(std::memcmp(results, expected, sizeof(expected)), 0);
 }
