@@ -139,7 +139,7 @@ static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, voi
   const int order = orderFor(n, m);
   const s64 size = s64{1} << order, results = n + m - 1, step = isCut(n, m) ? size - m + 1 : size;
   auto* const record = static_cast<FftRecord<T>*>(up64(buffer));
-  putRecord(record, order, zepDivideInverse, 0, kFewFactors);
+  putRecord(record, order, zepDivideInverse, kFewTwiddles);
   const s64 tableSize = order > 10 ? tableLength<T>(order - 1, record->madeFrom) : 0;
   T* const taps = up64(reinterpret_cast<T*>(record + 1) + tableSize);
   T *const spectrum = up64(taps + size + 2), *const work = up64(spectrum + size + 2);

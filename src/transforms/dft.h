@@ -3,7 +3,7 @@
 //
 // - dft_short.h: a formula for each of 3 to 15 points;
 // - fft.h: powers of two;
-// - dft_at_once.h: most even numbers up to 360, without passes;
+// - dft_at_once.h: many even numbers up to 360, without passes;
 // - dft_plan.h: passes, where no prime factor is large;
 // - dft_primes.h: larger primes directly, and all that is left by a convolution.
 //
@@ -28,9 +28,9 @@ void addHalfRoots(Tables<T>& tables, DftSpec<T>& spec, double scale) {
   const int n = spec.points, lanes = lanesFor<T>(n - 1);
   T* roots = tables.add(2 * lanes + 2 * (n / 2 / lanes + 1));
   spec.halfRoots = tables.offsetOf(roots);
-  putFactors(roots, lanes, 0, 1, 2 * n);
+  putTwiddles(roots, lanes, 0, 1, 2 * n);
   for (int k = 1; k <= n / 2; k += lanes)
-    putFactors(roots, 1, k + lanes > n ? n - lanes : k, 1, 2 * n, scale / 2);
+    putTwiddles(roots, 1, k + lanes > n ? n - lanes : k, 1, 2 * n, scale / 2);
 }
 
 // N = 2n, transformed as n complex points C: X(k) and X(n - k) come from C(k) and C(n - k).
@@ -85,7 +85,7 @@ Planes<T> planesIn(const DftSpec<T>& spec, T* memory) {
 
 // Makes the specification of a length that dftSizes() accepts.
 template <class T>
-[[gnu::noinline]] void prepare(DftSpec<T>& spec, int length, int flag, int hint, void* scratch) {
+[[gnu::noinline]] void prepare(DftSpec<T>& spec, int length, int flag, void* scratch) {
   spec = {};
   Sizes sizes;
   dftSizes<T>(length, sizes, spec.method);
@@ -107,12 +107,12 @@ template <class T>
     case Method::powerOfTwo: {
       auto* const record = tables.template add<FftRecord<T>>(1);
       spec.fft = tables.offsetOf(record);
-      return putRecord<T>(record, orderOf(length), flag, hint);
+      return putRecord<T>(record, orderOf(length), flag);
     }
     case Method::atOnce:
-      return addFactorsAtOnce(tables, spec, scale);
+      return addTwiddlesAtOnce(tables, spec, scale);
     case Method::passes:
-      addPlaces(tables, spec.plan), addFactors(tables, spec.plan);
+      addPlaces(tables, spec.plan), addTwiddles(tables, spec.plan);
       break;
     case Method::direct:
       addDirectTables(tables, spec);
@@ -172,7 +172,7 @@ ZepStatus getSize(int len, int flag, int* pSpecSize, int* pSpecBufferSize, int* 
 
 // The kind is written last: no transform accepts a specification whose making failed.
 template <class T>
-ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
+ZepStatus init(int len, int flag, u8* pMemSpec, u8* pMemInit) {
   if (!pMemSpec) return zepStsNullPtrErr;
   Sizes sizes{};
   const ZepStatus status = reportedSizes<T>(len, flag, sizes);
@@ -182,7 +182,7 @@ ZepStatus init(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
   if (!pMemInit && sizes.init) return zepStsNullPtrErr;
   if (status) return status;
   const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
-  prepare(spec, len, flag, hint, pMemInit);
+  prepare(spec, len, flag, pMemInit);
   spec.kind = kKind<T>, spec.mark = spec.kMark;
   return zepStsNoErr;
 }

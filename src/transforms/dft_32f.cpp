@@ -9,8 +9,8 @@ ZepStatus zepsDFTGetSize_R_32f(int len, int flag, int, int* pSpecSize, int* pSpe
                                int* pBufferSize) {
   return dft::getSize<float>(len, flag, pSpecSize, pSpecBufferSize, pBufferSize);
 }
-ZepStatus zepsDFTInit_R_32f(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
-  return dft::init<float>(len, flag, hint, pMemSpec, pMemInit);
+ZepStatus zepsDFTInit_R_32f(int len, int flag, int, u8* pMemSpec, u8* pMemInit) {
+  return dft::init<float>(len, flag, pMemSpec, pMemInit);
 }
 ZepStatus zepsDFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const ZepsDFTSpec_R_32f* pSpec, u8* pBuffer) {
   return dft::forward(pSrc, pDst, pSpec, pBuffer);

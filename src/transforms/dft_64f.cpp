@@ -9,8 +9,8 @@ ZepStatus zepsDFTGetSize_R_64f(int len, int flag, int, int* pSpecSize, int* pSpe
                                int* pBufferSize) {
   return dft::getSize<double>(len, flag, pSpecSize, pSpecBufferSize, pBufferSize);
 }
-ZepStatus zepsDFTInit_R_64f(int len, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
-  return dft::init<double>(len, flag, hint, pMemSpec, pMemInit);
+ZepStatus zepsDFTInit_R_64f(int len, int flag, int, u8* pMemSpec, u8* pMemInit) {
+  return dft::init<double>(len, flag, pMemSpec, pMemInit);
 }
 ZepStatus zepsDFTFwd_RToCCS_64f(const double* pSrc, double* pDst, const ZepsDFTSpec_R_64f* pSpec,
                                 u8* pBuffer) {

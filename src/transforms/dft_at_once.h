@@ -35,27 +35,27 @@ int radixAtOnce(int length, s64 passes) {
 
 // Those of the rows, then those of the columns, with the scale
 template <class T>
-void addFactorsAtOnce(Tables<T>& tables, DftSpec<T>& spec, double scale) {
+void addTwiddlesAtOnce(Tables<T>& tables, DftSpec<T>& spec, double scale) {
   const int rows = spec.length / spec.radix, lanes = lanesAtOnce(rows);
-  T* factors = tables.add(2 * lanes * (rows / 2 + spec.radix));
-  spec.roots = tables.offsetOf(factors);
-  for (int j = 1; j <= rows / 2; ++j) putFactors(factors, lanes, 0, j, rows);
-  for (int s = 0; s < spec.radix; ++s) putFactors(factors, lanes, 0, s, spec.length, scale);
+  T* twiddles = tables.add(2 * lanes * (rows / 2 + spec.radix));
+  spec.roots = tables.offsetOf(twiddles);
+  for (int j = 1; j <= rows / 2; ++j) putTwiddles(twiddles, lanes, 0, j, rows);
+  for (int s = 0; s < spec.radix; ++s) putTwiddles(twiddles, lanes, 0, s, spec.length, scale);
 }
 
 // The spectra of the columns are added up row by row, and a butterfly joins them. All is read before the
 // first result is stored.
 template <int R, int W, class T>
-[[gnu::flatten]] void transformAtOnce(const T* src, T* dst, int rows, const T* factors) {
+[[gnu::flatten]] void transformAtOnce(const T* src, T* dst, int rows, const T* twiddles) {
   using V = Vec<T, W>;
   // In a register: of V(a) + V(b) the compiler would make V(a + b), which takes shuffles.
   const auto spread = [](const T* x) { return kVariant < 3 ? V(*x) : inRegister(V(*x)); };
   alignas(64) T spectra[2 * W * R];
-  const T* const turns = factors + 2 * W * (rows / 2);
-  for (int s = 0; s < R; s += 2) {  // two columns share the factors
+  const T* const turns = twiddles + 2 * W * (rows / 2);
+  for (int s = 0; s < R; s += 2) {  // two columns share the twiddles
     V re0 = src[s], re1 = src[s + 1], im0 = T(0), im1 = T(0);
-    const T *a = src + s + R, *b = src + s + R * (rows - 1), *w = factors;
-    for (; a < b; a += R, b -= R, w += 2 * W) {  // rows j and -j have conjugate factors
+    const T *a = src + s + R, *b = src + s + R * (rows - 1), *w = twiddles;
+    for (; a < b; a += R, b -= R, w += 2 * W) {  // rows j and -j have conjugate twiddles
       const V cosine = load<W>(w), sine = load<W>(w + W);
       const V a0 = spread(a), a1 = spread(a + 1), b0 = spread(b), b1 = spread(b + 1);
       re0 = multiplyAdd(a0 + b0, cosine, re0), im0 = multiplyAdd(a0 - b0, sine, im0);
@@ -81,10 +81,11 @@ template <int R, int W, class T>
 template <class T>
 void transformAtOnce(const DftSpec<T>& spec, const T* src, T* dst) {
   const int length = spec.length, radix = spec.radix;
-  const T* const factors = tableAt(spec, spec.roots);
+  const T* const twiddles = tableAt(spec, spec.roots);
   withRadixAtOnce([=]<int R>(Constant<R>) {
     const int rows = length / R;
-    if (radix == R) (rows < 8 ? transformAtOnce<R, 4, T> : transformAtOnce<R, 8, T>)(src, dst, rows, factors);
+    if (radix == R)
+      (rows < 8 ? transformAtOnce<R, 4, T> : transformAtOnce<R, 8, T>)(src, dst, rows, twiddles);
     return radix == R;
   });
 }

@@ -187,9 +187,10 @@ struct AnyRadix {
     using C = Complex<V>;
     const int m = n / 2;
     const C x = in(0);
-    struct {
+    struct Pair {
       C s, d;
-    } pairs[kMost / 2 + 1];
+    } memory[kMost / 2 + 1];
+    Pair* const pairs = hidden(memory);  // or a pass that calls this twice has two of them on the stack
     C sum = x;
     for (int j = 1; j <= m; ++j) {
       const C a = in(j), b = in(n - j);

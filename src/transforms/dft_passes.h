@@ -71,27 +71,24 @@ template <class T, int W, class R>
   const s64 last = columns > W ? columns - W : 0;
   for (s64 i = 0; i < columns; i += 2 * W) {
     const s64 c = i < last ? i : last, d = i + W < last ? i + W : last;
-    C z[R::kMost + 1], x[R::kMost], y[R::kMost];
+    C z[R::kMost + 1];
     radix.template transform<V>(
         [&](int j) {
           return C{load<W>(src + c + j * columns), load<W>(src + d + j * columns)};
         },
         [&](int k, C x) { z[k] = V(0.5f) * x; });
     z[radix.n] = z[0];
-#pragma GCC unroll 16
-    for (int k = 0; k < radix.n; ++k) {
-      const C a = z[k], b = z[radix.n - k];
-      x[k] = {a.re + b.re, a.im - b.im}, y[k] = {a.im + b.im, b.re - a.re};
-    }
-    putColumns<W>([&](int k) { return x[k]; }, radix.n, radix.n / 2 + 1, to,
-                  [=](int lane) { return place[c + lane]; });
-    putColumns<W>([&](int k) { return y[k]; }, radix.n, radix.n / 2 + 1, to,
-                  [=](int lane) { return place[d + lane]; });
+    const auto put = [&](s64 column, auto part) {
+      putColumns<W>([&](int k) { return part(z[k], z[radix.n - k]); }, radix.n, radix.n / 2 + 1, to,
+                    [=](int lane) { return place[column + lane]; });
+    };
+    put(c, [](C a, C b) { return C{a.re + b.re, a.im - b.im}; });
+    put(d, [](C a, C b) { return C{a.im + b.im, b.re - a.re}; });
   }
 }
 
-// ---- Groups of transforms to larger ones. Every pass has a table of factors: r - 1 blocks for every W
-// columns.
+// ---- Groups of transforms to larger ones. Every pass has a table of twiddle factors: r - 1 blocks for
+// every W columns.
 
 // How many of the columns a pass computes: the transforms of real numbers have mirrored halves.
 constexpr s64 columnsOf(s64 span, int lanes, bool real) {
@@ -99,13 +96,13 @@ constexpr s64 columnsOf(s64 span, int lanes, bool real) {
 }
 
 // Every r transforms of `span` points become one. The columns that fill no vector are read first and written
-// last.
+// last. The others fill one at least: a loop that might not run has g++ 14 warn of `rest`.
 template <class T, int W, bool kReal, class R>
-[[gnu::flatten]] void laterPass(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
+[[gnu::flatten]] void laterPass(R radix, Planes<T> p, s64 n, s64 span, const T* twiddles) {
   using C = Complex<Vec<T, W>>;
   const s64 columns = columnsOf(span, W, kReal), step = 2 * W * (radix.n - 1);
   for (s64 g = 0; g < n; g += radix.n * span) {
-    const T* w = factors;
+    const T* w = twiddles;
     const auto transform = [&](s64 k, auto out) {
       radix.template transform<Vec<T, W>>(
           [&](int s) {
@@ -123,21 +120,23 @@ template <class T, int W, bool kReal, class R>
     };
     C rest[R::kMost];
     if (columns % W) transform(columns - W, [&](int s, C z) { rest[s] = z; });
-    for (s64 k = 0; k + W <= columns; k += W) transform(k, [&](int s, C z) { put(k, s, z); });
+    s64 k = 0;
+    do transform(k, [&](int s, C z) { put(k, s, z); });
+    while ((k += W) + W <= columns);
     if (columns % W)
 #pragma GCC unroll 16
       for (int s = 0; s < radix.n; ++s) put(columns - W, s, rest[s]);
   }
 }
 
-// ---- Convolution. The way to the spectrum takes the passes backwards, with the factors behind the
+// ---- Convolution. The way to the spectrum takes the passes backwards, with the twiddles behind the
 // butterflies, and leaves the points as the way back begins: nothing has to be put in order.
 
 template <class T, int W, class R>  // span is a multiple of W
-[[gnu::flatten]] void passBackwards(R radix, Planes<T> p, s64 n, s64 span, const T* factors) {
+[[gnu::flatten]] void passBackwards(R radix, Planes<T> p, s64 n, s64 span, const T* twiddles) {
   using C = Complex<Vec<T, W>>;
   for (s64 g = 0; g < n; g += radix.n * span) {
-    const T* w = factors;
+    const T* w = twiddles;
     for (s64 k = g; k < g + span; k += W, w += 2 * W * (radix.n - 1))
       radix.template transform<Vec<T, W>>(
           [&](int s) { return p.template get<W>(k + s * span); },

@@ -1,4 +1,5 @@
-// Which passes transform how many points, and the specification with the tables of their factors.
+// Which passes transform how many points, and the specification with the tables of their twiddles. 1000
+// samples, which are 500 points, go through passes of radix 20, 5 and 5.
 #pragma once
 
 #include "primitives/scalar_math.h"
@@ -58,7 +59,7 @@ constexpr int laterTime(int radix) {
 struct Pass {
   int radix, lanes;
   int span;   // the points of the transforms that it joins; of the first pass: its columns
-  int table;  // where the factors are
+  int table;  // where the twiddles are
 };
 
 struct Plan {
@@ -164,7 +165,7 @@ inline Complex<double> onCircle(s64 j, s64 n) {
 // scale e^(-2 pi i j / n) for `lanes` numbers j, `step` apart from `first` on: the real parts, then the
 // imaginary ones
 template <class T>
-void putFactors(T*& to, int lanes, s64 first, s64 step, s64 n, double scale = 1) {
+void putTwiddles(T*& to, int lanes, s64 first, s64 step, s64 n, double scale = 1) {
   for (int l = 0; l < lanes; ++l) {
     const auto z = onCircle(first + l * step, n);
     to[l] = T(scale * z.re), to[lanes + l] = T(-scale * z.im);
@@ -172,10 +173,10 @@ void putFactors(T*& to, int lanes, s64 first, s64 step, s64 n, double scale = 1)
   to += 2 * lanes;
 }
 
-// The factors of all passes, as the passes read them; before them, the roots of a radix that has no code of
+// The twiddles of all passes, as the passes read them; before them, the roots of a radix that has no code of
 // its own.
 template <class T>
-void addFactors(Tables<T>& tables, Plan& plan) {
+void addTwiddles(Tables<T>& tables, Plan& plan) {
   for (int i = 0; i < plan.count; ++i) {
     Pass& pass = plan.passes[i];
     const int r = pass.radix, w = pass.lanes;
@@ -188,7 +189,7 @@ void addFactors(Tables<T>& tables, Plan& plan) {
       *to++ = T(z.re), *to++ = T(z.im);
     }
     const auto put = [&](s64 k) {
-      for (int s = 1; s < r; ++s) putFactors(to, w, s * k, s, s64{r} * pass.span);
+      for (int s = 1; s < r; ++s) putTwiddles(to, w, s * k, s, s64{r} * pass.span);
     };
     if (columns % w) put(columns - w);
     for (s64 k = 0; k + w <= columns; k += w) put(k);
@@ -215,7 +216,7 @@ void addPlaces(Tables<T>& tables, Plan& plan) {
 
 // ---- Execution
 
-// Calls f(lanes, radix, factors) with lanes and radix as types of their own.
+// Calls f(lanes, radix, twiddles) with lanes and radix as types of their own.
 template <bool kFirst, bool kReal, class T, int... R, class F>
 ZEP_INLINE void withPass(std::integer_sequence<int, R...>, const Pass& pass, const T* table, F f) {
   withLanes<T, kFirst ? kWide<T> : kLanes<T>>(pass.lanes, [&]<int W>(Constant<W> lanes) {
@@ -252,8 +253,8 @@ void runPasses(const DftSpec<T>& spec, const T* src, Planes<T> p) {
   for (int i = 1; i < plan.count; ++i) {
     const Pass& pass = plan.passes[i];
     withPass<false, kReal>(LaterRadices<T>{}, pass, tableAt(spec, pass.table),
-                           [&]<int W>(Constant<W>, auto radix, const T* factors) {
-                             laterPass<T, W, kReal>(radix, p, plan.points, pass.span, factors);
+                           [&]<int W>(Constant<W>, auto radix, const T* twiddles) {
+                             laterPass<T, W, kReal>(radix, p, plan.points, pass.span, twiddles);
                            });
   }
 }

@@ -7,8 +7,8 @@
 namespace zep::ZEP_VARIANT::dft {
 
 // ---- A prime number p of points, directly. The powers g^a of a generator g are all numbers from 1 to p - 1,
-// so with j = g^a and k = g^b the factor of x(j) in X(k) is a matter of a + b: those of W results stand side
-// by side in one table of cos and sin of 2 pi g^i / p. The points j and p - j share their factors.
+// so with j = g^a and k = g^b the twiddle of x(j) in X(k) is a matter of a + b: those of W results stand side
+// by side in one table of cos and sin of 2 pi g^i / p. The points j and p - j share their twiddles.
 
 // Two vectors of results are made at a time: 32 bytes each, as there are few.
 template <class T>
@@ -115,21 +115,22 @@ void convolve(const DftSpec<T>& spec, int last, Planes<T> p, const T* filter, T*
     return (pass.radix == 8 ? turningPass<T, W, 8> : turningPass<T, W, 16>)(p, n, filter, spectrum);
   const auto withRadix = [&](auto f) {
     withPass<false, false>(LaterRadices<T>{}, pass, tableAt(spec, pass.table),
-                           [&]<int L, class R>(Constant<L>, R radix, const T* factors) {
-                             if constexpr (L == W && R::kMost <= 9) f(radix, factors);
+                           [&]<int L, class R>(Constant<L>, R radix, const T* twiddles) {
+                             if constexpr (L == W && R::kMost <= 9) f(radix, twiddles);
                            });
   };
-  withRadix([&](auto radix, const T* factors) { passBackwards<T, W>(radix, p, n, pass.span, factors); });
+  withRadix([&](auto radix, const T* twiddles) { passBackwards<T, W>(radix, p, n, pass.span, twiddles); });
   convolve(spec, last - 1, p, filter, spectrum);
   if (filter)
-    withRadix([&](auto radix, const T* factors) { laterPass<T, W, false>(radix, p, n, pass.span, factors); });
+    withRadix(
+        [&](auto radix, const T* twiddles) { laterPass<T, W, false>(radix, p, n, pass.span, twiddles); });
 }
 
 // The filter is the spectrum of the chirp's conjugate, divided by the length of the convolution.
 template <class T>
 void addChirpTables(Tables<T>& tables, DftSpec<T>& spec, Planes<T> p) {
   const s64 n = spec.points, half = n / 2 + kWide<T>, length = spec.plan.points;
-  addFactors(tables, spec.plan);
+  addTwiddles(tables, spec.plan);
   T *chirp = tables.add(2 * half), *filter = tables.add(2 * length);
   spec.chirp = tables.offsetOf(chirp), spec.filter = tables.offsetOf(filter);
   for (s64 k = 0; k < length; ++k) p.re[k] = p.im[k] = 0;

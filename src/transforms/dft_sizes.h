@@ -27,7 +27,7 @@ constexpr int longestDirect(bool real) {
   return real && !kSingle<T> ? 90 : kLargestFactor<T>;
 }
 
-// ---- Factors of a length
+// ---- Factors of a length, for the sizes alone: planPasses() chooses the radices that run.
 
 struct Factors {
   int count = 0, of[24];

@@ -10,9 +10,9 @@ ZepStatus zepsFFTGetSize_R_32f(int order, int flag, int, int* pSpecSize, int* pI
                     [=](Sizes& sizes) { return fftSizes<float>(order, flag, sizes); });
 }
 
-ZepStatus zepsFFTInit_R_32f(ZepsFFTSpec_R_32f** ppSpec, int order, int flag, int hint, u8* pMemSpec,
+ZepStatus zepsFFTInit_R_32f(ZepsFFTSpec_R_32f** ppSpec, int order, int flag, int, u8* pMemSpec,
                             u8* pMemInit) {
-  return initFft<float>(kRealFft<float>, ppSpec, order, flag, hint, pMemSpec, pMemInit,
+  return initFft<float>(kRealFft<float>, ppSpec, order, flag, pMemSpec, pMemInit,
                         [](auto... what) { putRecord(what...); });
 }
 

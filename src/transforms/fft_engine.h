@@ -60,15 +60,15 @@ struct TwoPasses {
   static constexpr bool kScaledInput = kSingle<T> && kVariant == 3 && M == 6;
   static constexpr Scaled kScaled =
       kSingle<T> && kVariant < 3 && M == 4 ? Scaled::firstSums : Scaled::results;
-  using F = Factors<T, W, false>;
+  using F = Twiddles<T, W, false>;
   static constexpr F halfRoots{kConstants<T, M>.table},
-      factors{halfRoots.table + factorsLength(1, n / 2, false)};
+      twiddles{halfRoots.table + twiddlesLength(1, n / 2, false)};
 
   [[gnu::flatten]] static void forward(const T* src, T* dst, T scale) {
     alignas(64) T buf[2 * n];
     const Vec<T, W> s(kScaledInput ? scale : 1);
     firstPass<T, W, A>([=](s64 k, bool) { return s * Points<T, W>::loadPairs(src + 2 * k); }, buf, n);
-    lastPassToSpectrum<T, W, B, kScaled, sizeOf(A) == W>(buf, dst, n, factors, halfRoots,
+    lastPassToSpectrum<T, W, B, kScaled, sizeOf(A) == W>(buf, dst, n, twiddles, halfRoots,
                                                          kScaledInput ? 1 : scale);
   }
   [[gnu::flatten]] static void inverse(const T* src, T* dst, T scale) {
@@ -76,7 +76,7 @@ struct TwoPasses {
     const Vec<T, W> s(kScaledInput ? scale : 1);
     const auto in = pointsOfSpectrum<T, W>(src, n, halfRoots);
     firstPass<T, W, A>([=](s64 k, bool upper) { return s * in(k, upper); }, buf, n);
-    lastPass<T, W, B, kScaled>(buf, n, factors, kScaledInput ? 1 : scale,
+    lastPass<T, W, B, kScaled>(buf, n, twiddles, kScaledInput ? 1 : scale,
                                [=](s64 k, auto z) { Points<T, W>::storePairs(dst + 2 * k, swap(z)); });
   }
 };
@@ -116,19 +116,19 @@ class Passes {
   }
 
   template <class F>
-  void last(F f) {  // f(radix, factors, halfRoots) runs it
-    next([&](auto radix, auto factors) { f(radix, factors, decltype(factors){halfRoots}); });
+  void last(F f) {  // f(radix, twiddles, halfRoots) runs it
+    next([&](auto radix, auto twiddles) { f(radix, twiddles, decltype(twiddles){halfRoots}); });
   }
 
   template <class F>
   void withHalfRoots(F f) const {
-    withFactors(halfRoots, n / 2, f);
+    withTwiddles(halfRoots, n / 2, f);
   }
 
  private:
   template <class In>
   void first(In in, T* points, s64 count) {
-    pass = 1, columns = sizeOf(plan.r[0]), table = halfRoots + factorsLength(1, n / 2, n / 2 >= madeFrom);
+    pass = 1, columns = sizeOf(plan.r[0]), table = halfRoots + twiddlesLength(1, n / 2, n / 2 >= madeFrom);
     if constexpr (W == 8)
       if (columns == 8) return firstPass<T, W, 8>(in, points, count);
     if constexpr (W <= 4 || kSingle<T>) firstPass<T, W, W <= 4 ? 4 : 16>(in, points, count);
@@ -137,8 +137,8 @@ class Passes {
   void middle(T* points, s64 count, s64 end) {  // until transforms of `end` points are done
     if constexpr (W == kLanes<T>)
       while (columns < end)
-        next([&]<int R>(std::integral_constant<int, R>, auto factors) {
-          middlePass<T, W, R>(points, count, columns, factors);
+        next([&]<int R>(std::integral_constant<int, R>, auto twiddles) {
+          middlePass<T, W, R>(points, count, columns, twiddles);
         });
   }
 
@@ -167,22 +167,22 @@ class Passes {
   }
 
   template <class F>
-  void next(F f) {  // f(radix, factors) runs the next pass
+  void next(F f) {  // f(radix, twiddles) runs the next pass
     const int radix = plan.r[pass++];
-    withFactors(table, columns, [&](auto factors) {
+    withTwiddles(table, columns, [&](auto twiddles) {
       if (radix == 4)
-        f(std::integral_constant<int, 4>{}, factors);
+        f(std::integral_constant<int, 4>{}, twiddles);
       else
-        f(std::integral_constant<int, 8>{}, factors);
+        f(std::integral_constant<int, 8>{}, twiddles);
     });
-    table += factorsLength(radix - 1, columns, columns >= madeFrom), columns *= radix;
+    table += twiddlesLength(radix - 1, columns, columns >= madeFrom), columns *= radix;
   }
 
   template <class F>
-  void withFactors(const T* from, s64 columns, F f) const {
+  void withTwiddles(const T* from, s64 columns, F f) const {
     if constexpr (W == kLanes<T>)
-      if (columns >= madeFrom) return f(Factors<T, W, true>{from});
-    f(Factors<T, W, false>{from});
+      if (columns >= madeFrom) return f(Twiddles<T, W, true>{from});
+    f(Twiddles<T, W, false>{from});
   }
 
   const int order, m = order - 1, madeFrom;
@@ -215,8 +215,8 @@ template <class T>
   withPasses(record, [&]<int W>(Passes<T, W>& passes) {
     const auto in = [=](s64 k, bool) { return Points<T, W>::loadPairs(src + 2 * k); };
     const T* const points = passes.runAllButLast(in, src, dst, work);
-    passes.last([=]<int R>(std::integral_constant<int, R>, auto factors, auto halfRoots) {
-      lastPassToSpectrum<T, W, R>(points, dst, n, factors, halfRoots, record->scales.forward);
+    passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto halfRoots) {
+      lastPassToSpectrum<T, W, R>(points, dst, n, twiddles, halfRoots, record->scales.forward);
     });
   });
 }
@@ -236,8 +236,8 @@ template <class T>
         points = passes.runAllButLast(pointsOfSpectrum<T, W>(src, n, halfRoots), src, dst, work);
       }
     });
-    passes.last([=]<int R>(std::integral_constant<int, R>, auto factors, auto) {
-      lastPass<T, W, R>(points, n, factors, record->scales.inverse,
+    passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto) {
+      lastPass<T, W, R>(points, n, twiddles, record->scales.inverse,
                         [=](s64 k, auto z) { P::storePairs(dst + 2 * k, swap(z)); });
     });
   });
@@ -289,8 +289,8 @@ template <bool kInverse, class T>
     using P = Points<T, W>;
     const auto in = [=](s64 k, bool) { return directed(P::loadPairs(src + 2 * k)); };
     const T* const points = passes.runAllButLast(in, src, dst, work);
-    passes.last([=]<int R>(std::integral_constant<int, R>, auto factors, auto) {
-      lastPass<T, W, R>(points, n, factors, scale,
+    passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto) {
+      lastPass<T, W, R>(points, n, twiddles, scale,
                         [=](s64 k, auto z) { P::storePairs(dst + 2 * k, directed(z)); });
     });
   });

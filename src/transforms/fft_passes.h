@@ -109,21 +109,21 @@ template <class T, int W, int R, class In>
 }
 
 // The inputs of a butterfly that makes one transform of R: their columns k on, `span` points apart. The
-// factors w(k)^s turn them: factors(k, s - 1, R - 1).
+// twiddles w(k)^s turn them: twiddles(k, s - 1, R - 1).
 template <class T, int W, int R, class F>
-ZEP_INLINE auto turned(const T* buf, s64 span, s64 k, F factors) {
+ZEP_INLINE auto turned(const T* buf, s64 span, s64 k, F twiddles) {
   return [=](int s) {
     const auto z = Points<T, W>::loadBlock(buf + 2 * (k + reversed(s, sizeOf(R)) * span));
-    return s ? z * factors(k, s - 1, sizeOf(R) - 1) : z;
+    return s ? z * twiddles(k, s - 1, sizeOf(R) - 1) : z;
   };
 }
 
 // Every R transforms of `span` points become one.
 template <class T, int W, int R, class F>
-[[gnu::flatten]] void middlePass(T* buf, s64 n, s64 span, F factors) {
+[[gnu::flatten]] void middlePass(T* buf, s64 n, s64 span, F twiddles) {
   for (T* end = buf + 2 * n; buf < end; buf += 2 * R * span)
     for (s64 k = 0; k < span; k += W)
-      butterfly<R, Vec<T, W>>(turned<T, W, R>(buf, span, k, factors),
+      butterfly<R, Vec<T, W>>(turned<T, W, R>(buf, span, k, twiddles),
                               [&](int s, auto z) { Points<T, W>::storeBlock(buf + 2 * (k + s * span), z); });
 }
 
@@ -140,19 +140,19 @@ struct Scales {  // of both, in registers
 
 // W columns of the last pass: out(s, z) takes the results from k + s * span on.
 template <class T, int W, int R, class F, class S, class Out>
-ZEP_INLINE void lastColumns(const T* buf, s64 span, s64 k, F factors, const S& scales, Out out) {
+ZEP_INLINE void lastColumns(const T* buf, s64 span, s64 k, F twiddles, const S& scales, Out out) {
   butterfly<R, Vec<T, W>>(
-      turned<T, W, R>(buf, span, k, factors), [&](int s, auto z) { out(s, scales.results * z); },
+      turned<T, W, R>(buf, span, k, twiddles), [&](int s, auto z) { out(s, scales.results * z); },
       scales.firstSums);
 }
 
 // out(k, z) takes W points of the result from k on.
 template <class T, int W, int R, Scaled kScaled = Scaled::results, class F, class Out>
-[[gnu::flatten]] void lastPass(const T* buf, s64 n, F factors, T scale, Out out) {
+[[gnu::flatten]] void lastPass(const T* buf, s64 n, F twiddles, T scale, Out out) {
   const s64 span = n / sizeOf(R);
   const Scales<kScaled, Vec<T, W>> scales(scale);
   for (s64 k = 0; k < span; k += W)
-    lastColumns<T, W, R>(buf, span, k, factors, scales, [&](int s, auto z) { out(k + s * span, z); });
+    lastColumns<T, W, R>(buf, span, k, twiddles, scales, [&](int s, auto z) { out(k + s * span, z); });
 }
 
 // ---- The step from the transform Z of n points to the spectrum X of the 2n samples that they are made of.
@@ -178,13 +178,13 @@ ZEP_INLINE Complex<V> fromSpectrum(Complex<V> x, Complex<V> mirrored, Complex<V>
 // The last pass and that step in one: writes X(0) to X(n). Z(k) meets Z(n - k), so columns k and span - k are
 // done together. halfRoots(k, 0, 1) are W of the numbers w from k < n / 2 on. kOneBlock: span is W.
 template <class T, int W, int R, Scaled kScaled = Scaled::results, bool kOneBlock = false, class F, class H>
-[[gnu::flatten]] void lastPassToSpectrum(const T* buf, T* dst, s64 n, F factors, H halfRoots, T scale) {
+[[gnu::flatten]] void lastPassToSpectrum(const T* buf, T* dst, s64 n, F twiddles, H halfRoots, T scale) {
   using P = Points<T, W>;
   using C = Complex<Vec<T, W>>;
   constexpr int S = sizeOf(R);
   const s64 span = n / S;
   const Scales<kScaled, Vec<T, W>> scales(scale);
-  const auto columns = [&](s64 k, auto out) { lastColumns<T, W, R>(buf, span, k, factors, scales, out); };
+  const auto columns = [&](s64 k, auto out) { lastColumns<T, W, R>(buf, span, k, twiddles, scales, out); };
   const auto rootAt = [&](s64 k, int s) {
     const C w = halfRoots(k + s % (S / 2) * span, 0, 1);
     return s < S / 2 ? w : C{w.im, -w.re};

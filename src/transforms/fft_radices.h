@@ -1,7 +1,7 @@
 // The radices of the FFT: a transform of 2^m points consists of a pass for each of them.
 //
-// The first one fills the vectors: 4, 8 or 16. Eights follow, and at the end fours, where eights alone don't
-// come out. 2^10 points are 16 x 4 x 4 x 4 in floats and 4 x 8 x 8 x 4 in doubles, in variant 4.
+// The first one fills the vectors: 4, 8 or 16. Eights follow, and fours take the last two, four or six bits.
+// 2^10 points are 16 x 4 x 4 x 4 in floats and 4 x 8 x 8 x 4 in doubles, in variant 4.
 #pragma once
 
 #include "core/math_tables.h"
@@ -26,14 +26,14 @@ constexpr int lanesFor(int m) {
   return wanted < kLanes<T> ? wanted : kLanes<T>;
 }
 
-// The largest m whose factors have room in the record, and whose points have in the work buffer
+// The largest m whose twiddles have room in the record, and whose points have in the work buffer
 template <class T>
 inline constexpr int kMostStored = kSingle<T> ? 17 : 15;
 template <class T>
 inline constexpr int kMostBuffered = kMostStored<T> - (kVariant == 0);
 // Larger transforms in place begin with tiles: squares of points whose rows are far apart.
 template <class T>
-inline constexpr int kSquareSide = kSingle<T>&& kLanes<T> > 4 ? 64 : 32;
+inline constexpr int kSquareSide = kSingle<T> && (kLanes<T> > 4) ? 64 : 32;
 
 // Callers know the last bits of short transforms of floats in variants 0 to 3, and every radix adds up in an
 // order of its own: so these radices never change. g: 16, k: kShortEight.

@@ -31,24 +31,24 @@ ZepStatus getFftSize(int order, int* pSpecSize, int* pInitSize, int* pWorkSize, 
   return status;
 }
 
-// put(record, order, flag, hint) makes the tables. Whatever fails after `kind` is written leaves a record
-// that no transform accepts.
+// put(record, order, flag) makes the tables. The kind is written last: no transform accepts a record
+// whose making failed.
 template <class T, class Spec, class Put>
-ZepStatus initFft(const FftKind& kind, Spec** ppSpec, int order, int flag, int hint, u8* pMemSpec,
-                  u8* pMemInit, Put put) {
+ZepStatus initFft(const FftKind& kind, Spec** ppSpec, int order, int flag, u8* pMemSpec, u8* pMemInit,
+                  Put put) {
   if (!ppSpec) return zepStsNullPtrErr;
   if (order < 0 || order > kind.lastOrder) return zepStsFftOrderErr;
   if (!pMemSpec) return zepStsNullPtrErr;
   auto* const record = reinterpret_cast<FftRecord<T>*>(up64(pMemSpec));
   auto* const spec = reinterpret_cast<Spec*>(record);
-  record->kind = kind.tellsEarly || isFftFlag(flag) ? kind.mark : 0;
-  record->order = FftRecord<T>::kUnfinished;
+  record->kind = 0;
   if (!isFftFlag(flag)) return zepStsFftFlagErr;
   if (kind.tellsEarly) *ppSpec = spec;
   if (kind.refuses(order)) return zepStsErr;
   if (order > 10 && !pMemInit) return zepStsNullPtrErr;
   const DefaultFloatingPoint environment;  // a specification outlasts what the caller's thread has set now
-  put(record, order, flag, hint);
+  put(record, order, flag);
+  record->kind = kind.mark;
   *ppSpec = spec;
   return zepStsNoErr;
 }
@@ -56,8 +56,7 @@ ZepStatus initFft(const FftKind& kind, Spec** ppSpec, int order, int flag, int h
 template <class T>
 ZepStatus checkFft(const FftKind& kind, const FftRecord<T>* record) {
   if (!record) return zepStsNullPtrErr;
-  const bool isReady = record->kind == kind.mark && record->order != FftRecord<T>::kUnfinished;
-  return isReady ? zepStsNoErr : zepStsContextMatchErr;
+  return record->kind == kind.mark ? zepStsNoErr : zepStsContextMatchErr;
 }
 template <class T>
 ZepStatus checkFftCall(const FftKind& kind, const FftRecord<T>* record, const T* src, const T* dst,

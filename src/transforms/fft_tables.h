@@ -1,4 +1,4 @@
-// The factors that the passes of the FFT multiply with, and the record that holds them for the caller.
+// The twiddle factors of the FFT's passes, and the record that holds them for the caller.
 #pragma once
 
 #include "core/floating_point.h"
@@ -46,21 +46,21 @@ inline Complex<double> rootOf(s64 t, int order) {  // from order 10 on, right to
   return coarse * Complex<double>{cosine, -sine};
 }
 
-// ---- Factors: first the roots w of toSpectrum(), then for each pass after the first the powers w ... w^(R -
-// 1) of its columns. A pass with at least `madeFrom` columns makes most of them from a few: that is a little
-// slower, and takes a tenth of the memory.
+// ---- Twiddles: first the roots w of toSpectrum(), then for each pass after the first the powers w to
+// w^(R - 1) of its columns. A pass with at least `madeFrom` columns makes most of them from a few: that is a
+// little slower, and takes a tenth of the memory.
 
 inline constexpr int kNeverMade = 1 << 30;
-inline constexpr int kFewFactors = 64;  // for records that live for one call: they are written much faster
-inline constexpr int kRun = 16;         // columns that share a pair of factors, and have a block of their own
+inline constexpr int kFewTwiddles = 64;  // for records that live for one call: they are written much faster
+inline constexpr int kRun = 16;  // columns that share a pair of twiddles, and have a block of their own
 
-constexpr s64 factorsLength(int count, s64 columns, bool areMade) {
+constexpr s64 twiddlesLength(int count, s64 columns, bool areMade) {
   return 2 * count * (areMade ? kRun + columns / kRun : columns);
 }
 
-// factors(k, i, count) is factor i of `count` for W columns from k on.
+// twiddles(k, i, count) is twiddle i of `count` for W columns from k on.
 template <class T, int W, bool kMade>
-struct Factors {
+struct Twiddles {
   const T* table;
   ZEP_INLINE auto operator()(s64 k, int i, int count) const {
     using P = Points<T, W>;
@@ -73,7 +73,7 @@ struct Factors {
   }
 };
 
-// Writes one table: factor i of column k is root(i k step). Returns its end.
+// Writes one table: twiddle i of column k is root(i k step). Returns its end.
 template <class T, int W, class Root>
 constexpr T* putTable(T* to, int count, s64 columns, s64 step, bool areMade, Root root) {
   for (s64 k = 0; k < (areMade ? kRun : columns); k += W)
@@ -90,8 +90,8 @@ constexpr T* putTable(T* to, int count, s64 columns, s64 step, bool areMade, Roo
   return to;
 }
 
-// Calls f(factors of a column, columns, step between them in 2^(m + 1)ths of the circle) for every table of a
-// transform of 2^m points.
+// Calls f(twiddles of a column, columns, step between them in 2^(m + 1)ths of the circle) for every table of
+// a transform of 2^m points.
 template <class T, class F>
 constexpr void forTables(int m, F f) {
   const Radices& plan = kRadices<T>.rows[m];
@@ -109,7 +109,7 @@ template <class T>
 constexpr s64 tableLength(int m, int madeFrom) {
   s64 length = 0;
   forTables<T>(
-      m, [&](int count, s64 columns, s64) { length += factorsLength(count, columns, columns >= madeFrom); });
+      m, [&](int count, s64 columns, s64) { length += twiddlesLength(count, columns, columns >= madeFrom); });
   return length;
 }
 
@@ -155,9 +155,7 @@ struct ScalesOfFlag {
 
 template <class T>
 struct alignas(64) FftRecord {
-  static constexpr int kUnfinished = -1;  // in place of the order
-
-  int kind, order, hint;
+  int kind, order;
   int needsWork;  // whether the transforms need a buffer
   int madeFrom;   // as the tables have it
   ScalesOfFlag<T> scales;
@@ -170,9 +168,9 @@ struct alignas(64) FftRecord {
 
 // Leaves `kind` to the caller.
 template <class T>
-void putRecord(FftRecord<T>* record, int order, int flag, int hint, int madeFrom = kNeverMade) {
+void putRecord(FftRecord<T>* record, int order, int flag, int madeFrom = kNeverMade) {
   const DefaultFloatingPoint environment;  // the record outlasts what the caller's thread has set now
-  record->order = order, record->hint = hint, record->needsWork = order > kBufferless<T>;
+  record->order = order, record->needsWork = order > kBufferless<T>;
   record->scales = {flag, double(s64{1} << order)};
   record->madeFrom = kNeverMade;
   if (order <= 10) return;

@@ -25,10 +25,10 @@ inline ZepStatus planeSizes(int orderX, int orderY, int flag, Sizes& sizes) {
 
 // The record of transforms of 2^order floats, in as little memory as it gets by with
 inline FftRecord<float>* takeRecord(Workspace& buffer, int order, int flag) {
-  const s64 table = order > 10 ? tableLength<float>(order - 1, kFewFactors) : 0;
+  const s64 table = order > 10 ? tableLength<float>(order - 1, kFewTwiddles) : 0;
   auto* const record = reinterpret_cast<FftRecord<float>*>(
       buffer.take<float>(s64(sizeof(FftRecord<float>) / sizeof(float)) + table, 64));
-  putRecord(record, order, flag, 0, kFewFactors);
+  putRecord(record, order, flag, kFewTwiddles);
   return record;
 }
 

@@ -1,8 +1,5 @@
 // Medians, against a sorted window.
 #include <gtest/gtest.h>
-#ifndef _WIN32
-#include <pthread.h>
-#endif
 
 #include <algorithm>
 #include <cmath>
@@ -13,6 +10,7 @@
 #include "core/floating_point.h"
 #include "support/compare.h"
 #include "support/scene.h"
+#include "support/stack.h"
 #include "zep.h"
 
 namespace {
@@ -211,8 +209,7 @@ TEST(Median, KeepsDenormalNumbers) {
   }
 }
 
-#if !defined(_WIN32) && !defined(__SANITIZE_ADDRESS__)
-void* filterWithSmallMasks(void*) {
+void filterWithSmallMasks() {
   constexpr int kStep = 160 * sizeof(double);
   constexpr ZepRoiSize kSize{150, 70};
   static double pixels[160 * 80], results[160 * 80];
@@ -228,22 +225,8 @@ void* filterWithSmallMasks(void*) {
     call(zepiFilterMedianBorder_32f_C1R, float());
     zepiFilterMedian_64f_C1R(pixels, kStep, results, kStep, kSize, mask, {0, 0}, buffer);
   }
-  return nullptr;
 }
-TEST(Median, OfSmallMasksNeedsLittleStack) {
-  alignas(4096) static char stack[1 << 18];
-  std::fill(std::begin(stack), std::end(stack), 'x');
-  pthread_attr_t attributes;
-  pthread_t thread;
-  pthread_attr_init(&attributes);
-  ASSERT_EQ(pthread_attr_setstack(&attributes, stack, sizeof(stack)), 0);
-  ASSERT_EQ(pthread_create(&thread, &attributes, filterWithSmallMasks, nullptr), 0);
-  pthread_join(thread, nullptr);
-  const char* const deepest =
-      std::find_if(std::begin(stack), std::end(stack), [](char c) { return c != 'x'; });
-  EXPECT_LT(std::end(stack) - deepest, 32 << 10);
-}
-#endif
+TEST(Median, OfSmallMasksNeedsLittleStack) { EXPECT_LT(stackFor(filterWithSmallMasks), 32 << 10); }
 
 TEST(Median, TellsTheSizeOfItsBuffer) {
   const int variant = zep::variant;

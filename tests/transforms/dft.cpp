@@ -13,6 +13,7 @@
 #include "support/hash.h"
 #include "support/numbers.h"
 #include "support/spectrum.h"
+#include "support/stack.h"
 #include "zep.h"
 
 namespace {
@@ -75,14 +76,14 @@ class Transform {
 
 // Every way to transform, and every radix in every place that it can have, in one variant or another.
 // The last ones have little room in their specifications.
-const int kLengths[] = {1,   2,   3,   4,   5,   6,   7,   8,    9,    10,   11,   12,   13,   14,  15,  16,
-                        17,  18,  19,  20,  21,  22,  25,  27,   30,   34,   35,   36,   38,   40,  42,  44,
-                        45,  49,  51,  54,  55,  56,  63,  66,   68,   70,   72,   75,   77,   84,  88,  90,
-                        98,  105, 110, 112, 120, 121, 125, 126,  131,  132,  136,  140,  144,  147, 151, 160,
-                        162, 165, 170, 182, 187, 189, 193, 196,  198,  204,  208,  220,  242,  243, 245, 250,
-                        257, 272, 294, 312, 320, 324, 326, 330,  342,  347,  352,  384,  392,  402, 416, 420,
-                        440, 441, 448, 475, 484, 500, 504, 512,  560,  576,  588,  600,  605,  640, 675, 686,
-                        720, 728, 768, 784, 800, 847, 968, 1071, 1176, 1248, 2312, 4098, 22472};
+const int kLengths[] = {
+    1,   2,   3,   4,   5,   6,   7,   8,   9,   10,  11,  12,   13,   14,   15,   16,   17,    18,
+    19,  20,  21,  22,  25,  27,  30,  34,  35,  36,  38,  40,   42,   44,   45,   49,   51,    54,
+    55,  56,  63,  66,  68,  70,  72,  75,  77,  84,  88,  90,   98,   105,  110,  112,  120,   121,
+    125, 126, 131, 132, 136, 140, 144, 147, 151, 160, 162, 165,  170,  182,  187,  189,  193,   196,
+    198, 204, 208, 220, 242, 243, 245, 250, 257, 272, 294, 312,  320,  324,  326,  330,  342,   347,
+    352, 384, 392, 402, 416, 420, 440, 441, 448, 475, 484, 500,  504,  512,  560,  576,  588,   600,
+    605, 640, 675, 686, 720, 728, 768, 784, 800, 847, 968, 1071, 1176, 1248, 2312, 4098, 22472, 30728};
 
 TYPED_TEST(Dft, IsTheSpectrum) {
   using T = typename TypeParam::Sample;
@@ -128,6 +129,15 @@ TYPED_TEST(Dft, IsMadeAlikeWhateverTheRounding) {
     std::fesetround(FE_TONEAREST);
     transform(x.data(), other.data());
     EXPECT_EQ(usual, other) << n;
+  }
+}
+
+// These lengths have the factors that take the most, in one variant or another.
+TYPED_TEST(Dft, NeedsLittleStack) {
+  for (const int n : {55, 77, 99, 165, 242, 341}) {
+    std::vector<typename TypeParam::Sample> x(n + 2);
+    Transform<TypeParam> transform(n, kNotAtAll);
+    EXPECT_LT(stackFor([&] { transform(x.data(), x.data()); }), 60 << 10) << n;
   }
 }
 

@@ -241,7 +241,7 @@ void expectJoinedPhases(int order) {
   std::vector<Point> expected = spectrumOf(points);
   if (kInverse) std::reverse(expected.begin() + 1, expected.end());
 
-  std::vector<T> spectra(16 * n), factors(14 * n), re(8 * n), im(8 * n);
+  std::vector<T> spectra(16 * n), twiddles(14 * n), re(8 * n), im(8 * n);
   for (const int half : {0, 1}) {
     auto others = points;  // that the call has no use for
     for (int i = 0; i < 8 * n; ++i)
@@ -249,12 +249,12 @@ void expectJoinedPhases(int order) {
     transformPhases<kInverse>(fft.record, Pairs<T>{reinterpret_cast<T*>(&others[4 * half])},
                               Blocks<T>{&spectra[8 * n * half]}, 4, room.data());
   }
-  putJoiningFactors(factors.data(), s64{n});
+  putJoiningTwiddles(twiddles.data(), s64{n});
   const int first = n / 2;  // in two pieces
   const SeparateParts<T> parts{re.data(), im.data()};
-  joinPhases<kInverse>(Blocks<T>{spectra.data()}, parts, n, first, factors.data());
-  joinPhases<kInverse>(Blocks<T>{spectra.data()} + first, parts + first, n, n - first, &factors[14 * first]);
-  joinPhases<kInverse>(Blocks<T>{spectra.data()}, Pairs<T>{spectra.data()}, n, n, factors.data());
+  joinPhases<kInverse>(Blocks<T>{spectra.data()}, parts, n, first, twiddles.data());
+  joinPhases<kInverse>(Blocks<T>{spectra.data()} + first, parts + first, n, n - first, &twiddles[14 * first]);
+  joinPhases<kInverse>(Blocks<T>{spectra.data()}, Pairs<T>{spectra.data()}, n, n, twiddles.data());
 
   long double error = 0;
   for (int k = 0; k < 8 * n; ++k) {

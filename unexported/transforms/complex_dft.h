@@ -87,7 +87,7 @@ void runPass(R radix, const ComplexDft<T>& spec, const T* src, T* dst, s64 stran
   constexpr int W = kNarrow<T>;
   const int r = radix.n;
   const s64 columns = spec.length / (strands * r);
-  const bool isLast = columns == 1;  // which has no factors
+  const bool isLast = columns == 1;  // which has no twiddles
   const T* const roots = spec.tables();
   for (s64 c = 0; c < columns; ++c, src += 2 * strands, dst += 2 * strands * r) {
     const auto transform = [&]<class V>(s64 strand, V) {
@@ -176,7 +176,7 @@ void prepareComplex(ComplexDft<T>& spec, int length, int flag, void* scratch) {
   Method method;
   complexDftSizes<T>(length, sizes, method);
   spec = {0, length, method, sizes.work != 0, ScalesOfFlag<T>(flag, length)};
-  if (method == Method::powerOfTwo) return putComplexRecord(spec.fft(), orderOf(length), flag, 0);
+  if (method == Method::powerOfTwo) return putComplexRecord(spec.fft(), orderOf(length), flag);
   if (method != Method::chirp) return putPasses(spec);
 
   const s64 n = length, padded = spec.convolution = int(paddedLength(n));

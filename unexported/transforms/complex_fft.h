@@ -33,14 +33,14 @@ ZepStatus getComplexFftSize(int order, int flag, int* pSpecSize, int* pInitSize,
 // The record of a complex transform is that of twice as many real samples, with tables that are short enough
 // for the memory of this one.
 template <class T>
-void putComplexRecord(FftRecord<T>* record, int order, int flag, int hint) {
-  putRecord(record, order + 1, flag, hint, kFewFactors);
+void putComplexRecord(FftRecord<T>* record, int order, int flag) {
+  putRecord(record, order + 1, flag, kFewTwiddles);
   record->scales = {flag, double(s64{1} << order)};
 }
 
 template <class T>
-ZepStatus initComplexFft(FftRecord<T>** ppSpec, int order, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
-  return initFft<T>(kComplexFft<T>, ppSpec, order, flag, hint, pMemSpec, pMemInit, putComplexRecord<T>);
+ZepStatus initComplexFft(FftRecord<T>** ppSpec, int order, int flag, int, u8* pMemSpec, u8* pMemInit) {
+  return initFft<T>(kComplexFft<T>, ppSpec, order, flag, pMemSpec, pMemInit, putComplexRecord<T>);
 }
 
 template <class T>

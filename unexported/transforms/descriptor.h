@@ -112,7 +112,7 @@ class Descriptor {
     const int n = int(lengths.all[0].count);
     const DefaultFloatingPoint environment;  // the tables outlast what the caller's thread has set now
     if (isForMany()) {
-      putComplexRecord(many = up64(static_cast<FftRecord<T>*>(block)), orderOf(n), flag(), 0);
+      putComplexRecord(many = up64(static_cast<FftRecord<T>*>(block)), orderOf(n), flag());
     } else {
       plan = static_cast<Plan*>(block);
       *plan = {ScalesOfFlag<T>(flag(), n), sizes.work != 0};

@@ -30,7 +30,7 @@ struct ComplexPlan {
 
   void makeTables(int n, int flag, void* scratch) {
     if (isPowerOfTwo(n))
-      putComplexRecord(fft = up64(reinterpret_cast<FftRecord<T>*>(this + 1)), orderOf(n), flag, 0);
+      putComplexRecord(fft = up64(reinterpret_cast<FftRecord<T>*>(this + 1)), orderOf(n), flag);
     else
       prepareComplex(*(dft = up64(reinterpret_cast<ComplexDft<T>*>(this + 1))), n, flag, scratch);
   }
@@ -88,7 +88,7 @@ struct RealPlan {
   void makeTables(int n, int flag, void* scratch) {
     length = n;
     if (isPowerOfTwo(n))
-      putRecord(fft = up64(reinterpret_cast<FftRecord<T>*>(this + 1)), orderOf(n), flag, 0, kFewFactors);
+      putRecord(fft = up64(reinterpret_cast<FftRecord<T>*>(this + 1)), orderOf(n), flag, kFewTwiddles);
     else
       prepareReal(n, static_cast<T*>(nullptr), spec = up64(reinterpret_cast<u8*>(this + 1)),
                   static_cast<u8*>(scratch));

@@ -24,23 +24,23 @@ void transformPhases(const FftRecord<T>* record, From from, To to, int count, T*
 
 // What joinPhases() multiplies the phases by: 14 numbers for each of n columns
 template <class T>
-void putJoiningFactors(T* factors, s64 n) {
+void putJoiningTwiddles(T* twiddles, s64 n) {
   const DefaultFloatingPoint environment;  // they outlast what the caller's thread has set now
   for (s64 k = 0; k < n; k += kNarrow<T>)
-    for (int r = 1; r < 8; ++r) putFactors(factors, kNarrow<T>, r * k, r, 8 * n);
+    for (int r = 1; r < 8; ++r) putTwiddles(twiddles, kNarrow<T>, r * k, r, 8 * n);
 }
 
 // Column k are the points k of all eight spectra, which become the points k, k + n, ... of the whole. Whole
 // blocks of columns are done, of all n or from those on that the arguments begin with. The results may be
 // pairs in the place of the spectra.
 template <bool kInverse, class T, class To>
-void joinPhases(Blocks<T> spectra, To to, s64 n, s64 columns, const T* factors) {
+void joinPhases(Blocks<T> spectra, To to, s64 n, s64 columns, const T* twiddles) {
   constexpr int W = kNarrow<T>;
   using V = Vec<T, W>;
-  for (s64 k = 0; k < columns; k += W, factors += 14 * W) {
+  for (s64 k = 0; k < columns; k += W, twiddles += 14 * W) {
     Complex<V> z[8] = {spectra.template at<V>(k)};
     for (int r = 1; r < 8; ++r) {
-      const Complex<V> w = blockAt<W>(factors, r - 1);
+      const Complex<V> w = blockAt<W>(twiddles, r - 1);
       z[r] = spectra.template at<V>(r * n + k) * Complex<V>{w.re, kInverse ? -w.im : w.im};
     }
     butterfly<8, V>([&](int r) { return z[r]; },

@@ -91,8 +91,8 @@ inline ZepStatus getRealFftSize(int order, int flag, int* pSpecSize, int* pInitS
   return getFftSize(order, pSpecSize, pInitSize, pWorkSize,
                     [=](Sizes& sizes) { return fftSizes<double>(order, flag, sizes); });
 }
-inline ZepStatus initRealFft(RealFft** ppSpec, int order, int flag, int hint, u8* pMemSpec, u8* pMemInit) {
-  return initFft<double>(kRealFft<double>, ppSpec, order, flag, hint, pMemSpec, pMemInit,
+inline ZepStatus initRealFft(RealFft** ppSpec, int order, int flag, int, u8* pMemSpec, u8* pMemInit) {
+  return initFft<double>(kRealFft<double>, ppSpec, order, flag, pMemSpec, pMemInit,
                          [](auto... what) { putRecord(what...); });
 }
 
