@@ -12,16 +12,12 @@
 #include "core/floating_point.h"
 #include "filters/median_engines.h"
 #include "filters/median_order.h"
+#include "filters/median_sizes.h"
 #include "filters/neighbours.h"
 #include "filters/sorted.h"
-#include "primitives/sizes.h"
 #include "variant.h"
 
 namespace zep::ZEP_VARIANT {
-
-static bool isOdd(Size mask) {
-  return mask.width > 0 && mask.height > 0 && mask.width % 2 && mask.height % 2;
-}
 
 // ---- Windows of 3 x 3
 
@@ -91,108 +87,9 @@ static void filterMedian(const BorderedImage<T>& src, Image<T> dst, Size mask, b
   }
 }
 
-// ---- The sizes of buffers
-
-// Masks that have a buffer of their own size in variants 4 and 5, and take a mirrored border there.
-template <class T>
-static bool isLargeMask(Size mask) {
-  if (kVariant < 4 || !std::is_same_v<T, s16>) return false;
-  for (const Size large : {Size{7, 7}, Size{15, 15}, Size{1, 15}, Size{15, 1}})
-    if (mask.width == large.width && mask.height == large.height) return true;
-  return false;
-}
-
-static bool isUsualMask(Size mask) {
-  return mask.width <= 5 && mask.height <= 5 &&
-         (mask.width == 1 || mask.height == 1 || mask.width == mask.height);
-}
-
-// Callers may know these sizes by heart: they stay, whatever the filters need of them today.
-template <class T>
-static Bytes bytesForWindow(Size mask) {
-  const Bytes n = Bytes(mask.width) * mask.height;
-  if (isUsualMask(mask)) return 0;
-  if (sizeof(T) == 2) return roundUp((kVariant >= 1 ? 8 : 4) * n, 32);
-  if (sizeof(T) == 1 || kVariant < 2) return roundUp(4 * n, 32);
-  const std::ptrdiff_t longer = mask.width > mask.height ? mask.width : mask.height;
-  Bytes bytes = mask.width == 1 || mask.height == 1 ? 4 * n
-                : n < 625                           ? 4 * roundUp(longer, 16) + 12 * roundUp(n, 16)
-                                                    : 8 * roundUp(n, 16) + 28672;
-  if (n > 50 && n < 625) bytes += 4 * n + (kVariant == 2 ? 20480 : 20576);
-  return roundUp(bytes, 32);
-}
-
-template <class T>
-static Bytes bytesForBorder(Size size, Size mask) {
-  const Bytes width = size.width, height = size.height, right = mask.width / 2, bottom = mask.height / 2;
-  const Bytes fullWidth = width + mask.width - 1, fullHeight = height + mask.height - 1;
-  const auto bytes = [](Bytes pixels) { return roundUp(pixels * Bytes(sizeof(T)), 32); };
-  const auto greater = [](Bytes a, Bytes b) { return a > b ? a : b; };
-
-  Bytes all = bytesForWindow<T>(mask);
-  if (width > mask.width && height > mask.height)
-    all += 2 * mask.height * bytes(width) + 2 * bytes(width * bottom) + 2 * bytes(height * right) +
-           bytes(greater(fullWidth * (mask.height + bottom), fullHeight * (mask.width + right)));
-  else
-    all += bytes(fullWidth * fullHeight);
-  if (!isLargeMask<T>(mask)) return all;
-
-  const Bytes rows = bottom ? fullWidth * (mask.height - 1 + bottom) : 0;
-  const Bytes columns = right ? fullHeight * (mask.width - 1 + right) : 0;
-  const Bytes pixels = greater(fullWidth * fullHeight, greater(rows, columns));
-  const int n = int(mask.width * mask.height), counters = n > 128 ? 256 : n > 16 ? 64 : 16;
-  return 80 + greater(all, roundUp(2 * pixels, 64) + 32 + roundUp(8 * n, 64) + 512 * counters);
-}
-
-template <class T>
-static Bytes bytesForChannels(Size size, Size mask, int channels) {
-  const Bytes fullWidth = Bytes(size.width) + mask.width - 1,
-              fullHeight = Bytes(size.height) + mask.height - 1;
-  const Bytes rows = fullWidth * (mask.height + mask.height / 2 - 1);
-  const Bytes columns = fullHeight * (mask.width + mask.width / 2 - 1);
-  const Bytes pixels = size.width <= mask.width || size.height <= mask.height ? fullWidth * fullHeight
-                       : rows > columns                                       ? rows
-                                                                              : columns;
-  const Bytes bytes = roundUp(pixels * channels * Bytes(sizeof(T)), 32);
-  return sizeof(T) == 2 && !isUsualMask(mask) ? bytes + 8 * Bytes(mask.width) * mask.height : bytes;
-}
-
-static ZepStatus checkSizes(ZepRoiSize size, ZepRoiSize mask, int channels, const int* reported) {
-  if (const ZepStatus error = checkImages(size, reported)) return error;
-  if (!isOdd(mask)) return zepStsMaskSizeErr;
-  return channels == 1 || channels == 3 || channels == 4 ? zepStsNoErr : zepStsNumChannelsErr;
-}
-
-ZepStatus zepiFilterMedianBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize, ZepDataType dataType,
-                                              int numChannels, int* pBufferSize) {
-  if (const ZepStatus error = checkSizes(roiSize, maskSize, numChannels, pBufferSize)) return error;
-  const auto report = [=]<class T>(T) {
-    return reportSize(numChannels == 1 ? bytesForBorder<T>(roiSize, maskSize)
-                                       : bytesForChannels<T>(roiSize, maskSize, numChannels),
-                      pBufferSize);
-  };
-  if (dataType == zepType8u) return report(u8());
-  if (dataType == zepType16u) return report(u16());
-  if (dataType == zepType16s) return report(s16());
-  if (dataType == zepType32f && numChannels == 1) return report(float());
-  return zepStsDataTypeErr;
-}
-
-ZepStatus zepiFilterMedianGetBufferSize_32f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
-                                            int* pBufferSize) {
-  if (const ZepStatus error = checkSizes(roiSize, maskSize, numChannels, pBufferSize)) return error;
-  return reportSize(4 * Bytes(maskSize.width) * maskSize.height, pBufferSize);
-}
-
-ZepStatus zepiFilterMedianGetBufferSize_64f(ZepRoiSize roiSize, ZepRoiSize maskSize, int numChannels,
-                                            int* pBufferSize) {
-  if (const ZepStatus error = checkSizes(roiSize, maskSize, numChannels, pBufferSize)) return error;
-  return reportSize(136 * Bytes(maskSize.width) * maskSize.height + 200, pBufferSize);
-}
-
 // ---- Filters with a border
 
-template <class T>
+template <ZepDataType kType, class T>
 static ZepStatus filterMedianBorder(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size,
                                     ZepRoiSize mask, int borderType, T borderValue, u8* buffer) {
   if (const ZepStatus error = checkImages(size, src, dst, buffer)) return error;
@@ -200,11 +97,11 @@ static ZepStatus filterMedianBorder(const T* src, int srcStep, T* dst, int dstSt
   if (!isOdd(mask)) return zepStsMaskSizeErr;
   const bool inPlace = src == dst;
   if (!isBorderType<Border::replicate, Border::constant>(borderType) &&
-      !(isLargeMask<T>(mask) && !inPlace && isBorderType<Border::mirror>(borderType)))
+      !(isLargeMask(mask, kType) && !inPlace && isBorderType<Border::mirror>(borderType)))
     return zepStsBorderErr;
 
   int bytes;
-  reportSize(bytesForBorder<T>(size, mask), &bytes);
+  reportSize(bytesForBorder(size, mask, kType), &bytes);
   const BorderedImage<T> image({src, srcStep}, size, borderType, reachOf(mask), borderValue);
   filterMedian(image, Image<T>{dst, dstStep}, mask, inPlace, buffer, bytes);
   return zepStsNoErr;
@@ -213,28 +110,28 @@ static ZepStatus filterMedianBorder(const T* src, int srcStep, T* dst, int dstSt
 ZepStatus zepiFilterMedianBorder_8u_C1R(const u8* pSrc, int srcStep, u8* pDst, int dstStep,
                                         ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                         u8 borderValue, u8* pBuffer) {
-  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
-                            pBuffer);
+  return filterMedianBorder<zepType8u>(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType,
+                                       borderValue, pBuffer);
 }
 ZepStatus zepiFilterMedianBorder_16s_C1R(const s16* pSrc, int srcStep, s16* pDst, int dstStep,
                                          ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                          s16 borderValue, u8* pBuffer) {
-  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
-                            pBuffer);
+  return filterMedianBorder<zepType16s>(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType,
+                                        borderValue, pBuffer);
 }
 ZepStatus zepiFilterMedianBorder_16u_C1R(const u16* pSrc, int srcStep, u16* pDst, int dstStep,
                                          ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                          u16 borderValue, u8* pBuffer) {
-  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
-                            pBuffer);
+  return filterMedianBorder<zepType16u>(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType,
+                                        borderValue, pBuffer);
 }
 ZepStatus zepiFilterMedianBorder_32f_C1R(const float* pSrc, int srcStep, float* pDst, int dstStep,
                                          ZepRoiSize roiSize, ZepRoiSize maskSize, ZepBorderType borderType,
                                          float borderValue, u8* pBuffer) {
   // Vectors at the end of a row compare what lies in the buffer as well, whatever it is.
   const DefaultFloatingPoint environment;
-  return filterMedianBorder(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType, borderValue,
-                            pBuffer);
+  return filterMedianBorder<zepType32f>(pSrc, srcStep, pDst, dstStep, roiSize, maskSize, borderType,
+                                        borderValue, pBuffer);
 }
 
 // ---- Filters that find all pixels in memory

@@ -1,6 +1,7 @@
 // The order of pixels, as integers that compare as the pixels do.
 #pragma once
 
+#include "primitives/memory.h"
 #include "simd/constants.h"
 #include "simd/images.h"
 
@@ -30,17 +31,29 @@ Vec<K, N> reordered(Vec<T, N> v) {
   }
 }
 
+template <class T>
+using OrderBits = std::make_unsigned_t<BitsOf<T>>;
+template <class T>
+constexpr OrderBits<T> kTopBit = OrderBits<T>(1) << (8 * sizeof(T) - 1);
+
 // The place of a pixel in that order, as a number without a sign. Every NaN has its place, and -0 is below 0.
 template <class T>
 ZEP_INLINE u64 orderOf(T pixel) {
-  using Short = std::conditional_t<sizeof(T) == 1, u8, u16>;
-  using Bits = std::conditional_t<sizeof(T) == 8, u64, std::conditional_t<sizeof(T) == 4, u32, Short>>;
-  constexpr Bits kTop = Bits(Bits(1) << (8 * sizeof(T) - 1));
-  const Bits bits = __builtin_bit_cast(Bits, pixel);
+  const auto bits = __builtin_bit_cast(OrderBits<T>, pixel);
   if constexpr (std::is_floating_point_v<T>)
-    return bits & kTop ? Bits(~bits) : bits | kTop;
+    return bits & kTopBit<T> ? OrderBits<T>(~bits) : bits | kTopBit<T>;
   else
-    return std::is_signed_v<T> ? bits ^ kTop : bits;
+    return std::is_signed_v<T> ? bits ^ kTopBit<T> : bits;
+}
+// The pixel at that place.
+template <class T>
+T pixelOf(u64 order) {
+  OrderBits<T> bits(order);
+  if (std::is_floating_point_v<T> && !(bits & kTopBit<T>))
+    bits = ~bits;
+  else if (std::is_signed_v<T>)
+    bits ^= kTopBit<T>;
+  return __builtin_bit_cast(T, bits);
 }
 
 }  // namespace zep::ZEP_VARIANT

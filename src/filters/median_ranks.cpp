@@ -1,9 +1,9 @@
 // Medians of large windows, in a time that hardly grows with them.
 //
 // Bytes are counted: a histogram for each column of the image, and the sum of those under the window, known
-// as the constant-time median filter. All other pixels of a block are sorted first and cut into 256 groups.
-// The number of its group is a byte for each pixel: the median of those bytes names the group that has the
-// wanted pixel.
+// as the constant-time median filter. All other pixels of a block are sorted first and cut into groups. The
+// number of its group is a byte for each pixel: the median of those bytes names the group that has the wanted
+// pixel. Where the memory has no room for lists of all pixels, only those are sorted that can be a median.
 #include "filters/median_engines.h"
 #include "filters/median_order.h"
 
@@ -31,10 +31,12 @@ struct ByteImage {
 template <class Count, class Sum>
 class MovingHistogram {
  public:
-  MovingHistogram(ByteImage image, Size window, std::ptrdiff_t width, void* memory)
+  // Not inlined, like the two below: within each other, they take up to 1.1 times as long.
+  [[gnu::noinline]] MovingHistogram(ByteImage image, Size window, std::ptrdiff_t width, void* memory)
       : image(image), window(window), width(width), columns(static_cast<Column*>(memory)) {
     __builtin_memset(memory, 0, bytesFor(window, width));
     for (std::ptrdiff_t y = 0; y < window.height; ++y)
+#pragma GCC unroll 4  // the end of a short row is hard to predict
       for (std::ptrdiff_t x = 0; x < width + window.width - 1; ++x)
         columns[x].add(image.first[x * image.across + y * image.down]);
   }
@@ -127,60 +129,118 @@ void eachMedian(ByteImage image, Size window, Size size, char* memory, Use use) 
   }
 }
 
-using SmallHistogram = MovingHistogram<u8, s16>;
-using LargeHistogram = MovingHistogram<s16, s32>;  // for sides below 2^15
-bool suitsSmallHistogram(Size window) {
-  return window.width < 256 && window.height < 256 && window.width * window.height < 0x8000;
+// Calls use with the histogram that suits a window: small counts take less time and memory. Sides are below
+// 2^15.
+template <class Use>
+auto withHistogram(Size window, Use use) {
+  if (window.width > 255 || window.height > 255) return use.template operator()<MovingHistogram<s16, s32>>();
+  if (window.width * window.height > 0x7FFF) return use.template operator()<MovingHistogram<u8, s32>>();
+  return use.template operator()<MovingHistogram<u8, s16>>();
 }
 
 // Calls use(x, y, median) for `size` windows. The histograms are for columns along the longer side of the
 // window, to have fewer of them: the image is turned where that is a row.
 template <class Use>
 void eachByteMedian(Image<const u8> bytes, Size window, Size size, char* memory, Use use) {
-  const auto count = [=](ByteImage image, Size window, Size size, auto use) {
-    if (suitsSmallHistogram(window))
-      eachMedian<SmallHistogram>(image, window, size, memory, use);
+  withHistogram(window, [=]<class Histogram>() {
+    if (window.width <= window.height)
+      eachMedian<Histogram>({bytes.first, 1, bytes.step}, window, size, memory, use);
     else
-      eachMedian<LargeHistogram>(image, window, size, memory, use);
-  };
-  if (window.width <= window.height)
-    count({bytes.first, 1, bytes.step}, window, size, use);
-  else
-    count({bytes.first, bytes.step, 1}, {window.height, window.width}, {size.height, size.width},
+      eachMedian<Histogram>(
+          {bytes.first, bytes.step, 1}, {window.height, window.width}, {size.height, size.width}, memory,
           [=](std::ptrdiff_t y, std::ptrdiff_t x, ByteMedian median) { use(x, y, median); });
+  });
 }
 std::ptrdiff_t bytesForByteMedians(Size window, Size size) {
   const std::ptrdiff_t width = window.width <= window.height ? size.width : size.height;
   const Size upright{smallest(window.width, window.height), 0};
-  return width * sizeof(ByteMedian) + (suitsSmallHistogram(window)
-                                           ? SmallHistogram::bytesFor(upright, width)
-                                           : LargeHistogram::bytesFor(upright, width));
+  return width * sizeof(ByteMedian) +
+         withHistogram(window, [=]<class Histogram>() { return Histogram::bytesFor(upright, width); });
 }
 
 // ---- Pixels of any type
 
-// The pixels of a block, sorted and cut into 256 groups. Coordinate holds a column or a row: bytes do for
-// most blocks, and leave room for larger ones.
+std::ptrdiff_t areaOf(Size size) { return size.width * size.height; }
+
+// A part of the image, with what stands beyond its edges.
+template <class T>
+struct Part {
+  const BorderedImage<T>& src;
+  std::ptrdiff_t x, y;
+  Size size;
+};
+
+// Finds the orders of the pixels that have these ranks, without any memory: one byte after the other, from
+// the highest on. Begins with found = 0, and changes the ranks to those among pixels with the same upper
+// bytes.
+template <int kCount, class T>
+void findRanks(const Part<T>& part, std::ptrdiff_t (&ranks)[kCount], u64 (&found)[kCount]) {
+  for (int shift = 8 * sizeof(T) - 8; shift >= 0; shift -= 8) {
+    std::ptrdiff_t counts[kCount][256] = {};
+    T pixels[256];
+    for (std::ptrdiff_t y = 0; y < part.size.height; ++y)
+      for (std::ptrdiff_t x = 0, n; x < part.size.width; x += n) {
+        n = smallest(256, part.size.width - x);
+        part.src.copyRow(pixels, part.x + x, part.y + y, n);
+        for (std::ptrdiff_t i = 0; i < n; ++i) {
+          const u64 upper = orderOf(pixels[i]) >> shift;
+          for (int k = 0; k < kCount; ++k) counts[k][upper & 0xFF] += upper >> 8 == found[k];
+        }
+      }
+    for (int k = 0; k < kCount; ++k) {
+      int digit = 0;
+      for (; ranks[k] >= counts[k][digit]; ++digit) ranks[k] -= counts[k][digit];
+      found[k] = found[k] << 8 | digit;
+    }
+  }
+}
+
+// The median of a single window.
+template <class T>
+T medianOf(const Part<T>& window) {
+  std::ptrdiff_t ranks[] = {areaOf(window.size) / 2};
+  u64 found[] = {0};
+  findRanks(window, ranks, found);
+  return pixelOf<T>(found[0]);
+}
+
+// Which pixels of a block are sorted: see candidatesFor().
+struct Candidates {
+  bool areAll;
+  std::ptrdiff_t most;  // how many there may be
+  u64 ends[2] = {};     // where not all are, those are between these two
+
+  bool have(u64 order) const { return areAll || (order > ends[0] && order < ends[1]); }
+};
+
+// The candidates of a block, sorted and cut into the groups 1 to 254. All lower pixels are group 0, and all
+// higher ones group 255. Coordinate holds a column or a row: bytes do for most blocks, and leave room for
+// larger ones.
 template <class T, class Coordinate>
 class RankedPixels {
   using Position = std::conditional_t<sizeof(Coordinate) == 1, u16, u32>;
 
  public:
-  RankedPixels(Image<const T> pixels, Size size, char* memory)
-      : pixels(pixels), size(size), groupSize((size.width * size.height + 255) / 256) {
-    const std::ptrdiff_t n = size.width * size.height;
-    auto* const positions = reinterpret_cast<Position*>(memory);
-    Position* const spare = positions + n + kAtOnce;
-    sorted = sortPositions(positions, spare);
-    if (sorted == spare) __builtin_memcpy(positions, spare, n * sizeof(Position));
-    sorted = positions;
+  RankedPixels(Image<const T> pixels, Size size, const Candidates& candidates, char* memory)
+      : pixels(pixels),
+        size(size),
+        lowest(pixelOf<T>(candidates.ends[0])),
+        highest(pixelOf<T>(candidates.ends[1])),
+        sorted(reinterpret_cast<Position*>(memory)) {
+    Position* const spare = sorted + candidates.most + kAtOnce;
+    const std::ptrdiff_t n = sortPositions(candidates, spare);
     groups = reinterpret_cast<u8*>(spare);  // which is free again
-    for (std::ptrdiff_t i = 0; i < n; ++i)
-      groups[rowOf(sorted[i]) * size.width + columnOf(sorted[i])] = u8(i / groupSize);
+    if (!candidates.areAll) markOthers(candidates.ends[1]);
+    groupSize = (n + 253) / 254;
+    std::ptrdiff_t i = 0;
+    for (int group = 1; i < n; ++group)
+      for (const std::ptrdiff_t end = smallest(i + groupSize, n); i < end; ++i)
+        groups[rowOf(sorted[i]) * size.width + columnOf(sorted[i])] = u8(group);
   }
 
-  static std::ptrdiff_t bytesFor(Size size) {  // as much that what follows is aligned
-    return (2 * (size.width * size.height + kAtOnce) * sizeof(Position) + 63) & -64;
+  static std::ptrdiff_t bytesFor(Size size, const Candidates& candidates) {
+    const std::ptrdiff_t list = (candidates.most + kAtOnce) * sizeof(Position), all = areaOf(size);
+    return (list + (list > all ? list : all) + 63) & -64;  // what follows is aligned
   }
 
   // A byte for each pixel: the number of its group.
@@ -188,9 +248,11 @@ class RankedPixels {
 
   // The pixel of this rank among those of a group that are in the window at (x, y).
   ZEP_INLINE T find(std::ptrdiff_t x, std::ptrdiff_t y, Size window, int group, int rank) const {
+    if (group == 0) return lowest;
+    if (group == 255) return highest;
     const auto corner = coordinates(position(x, y)),
                last = coordinates(position(window.width - 1, window.height - 1));
-    for (const Position* next = sorted + group * groupSize;; next += kAtOnce) {
+    for (const Position* next = sorted + (group - 1) * groupSize;; next += kAtOnce) {
       const auto offsets = as<Coordinate>(load<kAtOnce>(next)) - corner;
       u64 inside = laneBits(as<Position>(subtractSaturated(offsets, last)) == 0);
       const int count = __builtin_popcountll(inside);
@@ -214,34 +276,45 @@ class RankedPixels {
   }
   ZEP_INLINE T pixelAt(Position position) const { return pixels.row(rowOf(position))[columnOf(position)]; }
 
-  // Sorts by one byte of the pixels after the other, from the lowest on, and returns where the result is.
-  Position* sortPositions(Position* positions, Position* spare) const {
-    const std::ptrdiff_t n = size.width * size.height;
+  // Sorts by one byte of the pixels after the other, from the lowest on. Returns how many there are.
+  std::ptrdiff_t sortPositions(const Candidates& candidates, Position* spare) const {
     u32 starts[sizeof(T)][256] = {};
-    Position* next = positions;
+    Position* next = sorted;
     for (std::ptrdiff_t y = 0; y < size.height; ++y)
       for (std::ptrdiff_t x = 0; x < size.width; ++x) {
-        *next++ = position(x, y);
         const u64 order = orderOf(pixels.row(y)[x]);
+        if (!candidates.have(order)) continue;
+        *next++ = position(x, y);
         for (std::size_t i = 0; i < sizeof(T); ++i) ++starts[i][order >> 8 * i & 0xFF];
       }
-    for (std::size_t i = 0; i < sizeof(T); ++i) {
+    const std::ptrdiff_t n = next - sorted;
+    Position* positions = sorted;
+    for (std::size_t i = 0; i < sizeof(T) && n > 0; ++i) {
       const auto digitAt = [=, this](Position position) {
         return orderOf(pixelAt(position)) >> 8 * i & 0xFF;
       };
-      if (starts[i][digitAt(0)] == n) continue;  // all are alike
+      if (starts[i][digitAt(positions[0])] == n) continue;  // all are alike
       u32 sum = 0;
       for (u32& start : starts[i]) sum += std::exchange(start, sum);
       for (std::ptrdiff_t k = 0; k < n; ++k) spare[starts[i][digitAt(positions[k])]++] = positions[k];
       std::swap(positions, spare);
     }
-    return positions;
+    if (positions != sorted) __builtin_memcpy(sorted, positions, n * sizeof(Position));
+    return n;
+  }
+
+  // Gives a group to all pixels that are not sorted, and one to the others for now.
+  void markOthers(u64 high) const {
+    for (std::ptrdiff_t y = 0; y < size.height; ++y)
+      for (std::ptrdiff_t x = 0; x < size.width; ++x)
+        groups[y * size.width + x] = orderOf(pixels.row(y)[x]) < high ? 0 : 255;
   }
 
   const Image<const T> pixels;
   const Size size;
-  const std::ptrdiff_t groupSize;
-  const Position* sorted;
+  const T lowest, highest;  // the medians that are in group 0 or 255
+  Position* const sorted;
+  std::ptrdiff_t groupSize;
   u8* groups;
 };
 
@@ -253,74 +326,60 @@ auto withCoordinate(Size block, Use use) {
   return block.width <= 256 && block.height <= 256 ? use(u8()) : use(u16());
 }
 
-// The medians of a block whose windows begin at src.
+// How much of the memory a block takes: the copy of its pixels with their border comes first.
 template <class T>
-void mediansOfBlock(Image<const T> src, Image<T> dst, Size window, Size size, char* memory) {
+std::ptrdiff_t bytesOfCopy(Size pixels) {
+  return (areaOf(pixels) * sizeof(T) + 63) & -64;
+}
+template <class T>
+std::ptrdiff_t bytesForBlock(Size window, Size size, const Candidates& candidates) {
+  const Size all = pixelsUnder(window, size);
+  const std::ptrdiff_t bytes = bytesOfCopy<T>(all) + bytesForByteMedians(window, size);
+  if (sizeof(T) == 1) return bytes;
+  return bytes + withCoordinate(all, [&]<class Coordinate>(Coordinate) {
+           return RankedPixels<T, Coordinate>::bytesFor(all, candidates);
+         });
+}
+
+// Windows that are much larger than their block have most pixels in common. Where each misses m of them, only
+// m + 1 can be a median: all others are too low or too high for any window. Where the memory has no room for
+// lists of all pixels, only those are sorted, unless they are so many that a smaller block is faster.
+template <class T>
+Candidates candidatesFor(Size window, Size size, std::ptrdiff_t bytes) {
+  const std::ptrdiff_t all = areaOf(pixelsUnder(window, size)), missed = all - areaOf(window);
+  const Candidates usual{true, all};
+  if (missed > all / 4 * 3 || bytesForBlock<T>(window, size, usual) <= bytes) return usual;
+  return {false, missed};
+}
+
+// The medians of a block. block: all pixels under its windows.
+template <class T>
+void mediansOfBlock(const Part<T>& block, Image<T> dst, Size window, Size size, MedianMemory memory) {
   const auto put = [=](std::ptrdiff_t x, std::ptrdiff_t y, T median) { Element{x}.put(dst.row(y), median); };
+  Workspace work(memory.first);
+  const Image<const T> pixels = block.src.copy(block.x, block.y, block.size, work);
+  char* const rest = memory.first + bytesOfCopy<T>(block.size);
   if constexpr (sizeof(T) == 1) {
-    eachByteMedian(src, window, size, memory, [=](std::ptrdiff_t x, std::ptrdiff_t y, ByteMedian median) {
+    eachByteMedian(pixels, window, size, rest, [=](std::ptrdiff_t x, std::ptrdiff_t y, ByteMedian median) {
       put(x, y, T(median.value));
     });
   } else {
-    const Size all = pixelsUnder(window, size);
-    withCoordinate(all, [&]<class Coordinate>(Coordinate) {
-      const RankedPixels<T, Coordinate> ranked(src, all, memory);
-      eachByteMedian(ranked.groupsOfPixels(), window, size, memory + ranked.bytesFor(all),
+    Candidates candidates = candidatesFor<T>(window, size, memory.bytes);
+    std::ptrdiff_t ranks[] = {areaOf(window) / 2, areaOf(window) / 2 + candidates.most};
+    if (!candidates.areAll) findRanks(block, ranks, candidates.ends);
+    withCoordinate(block.size, [&]<class Coordinate>(Coordinate) {
+      const RankedPixels<T, Coordinate> ranked(pixels, block.size, candidates, rest);
+      eachByteMedian(ranked.groupsOfPixels(), window, size, rest + ranked.bytesFor(block.size, candidates),
                      [&](std::ptrdiff_t x, std::ptrdiff_t y, ByteMedian median) {
                        put(x, y, ranked.find(x, y, window, median.value, median.rank));
                      });
     });
   }
 }
-template <class T>
-std::ptrdiff_t bytesForMedians(Size window, Size size) {
-  const std::ptrdiff_t bytes = bytesForByteMedians(window, size);
-  if (sizeof(T) == 1) return bytes;
-  const Size all = pixelsUnder(window, size);
-  return bytes + withCoordinate(all, [=]<class Coordinate>(Coordinate) {
-           return RankedPixels<T, Coordinate>::bytesFor(all);
-         });
-}
-
-// One median without any memory, for windows that are far larger than the image: its order is found from the
-// highest byte on.
-template <class T>
-T findMedian(const BorderedImage<T>& src, std::ptrdiff_t x, std::ptrdiff_t y) {
-  const auto [left, top, right, bottom] = src.reach;
-  const auto eachPixel = [&](auto use) {
-    T pixels[64];
-    for (std::ptrdiff_t j = y - top; j <= y + bottom; ++j)
-      for (std::ptrdiff_t i = x - left, n; i <= x + right; i += n) {
-        n = smallest(64, x + right + 1 - i);
-        src.copyRow(pixels, i, j, n);
-        for (std::ptrdiff_t k = 0; k < n; ++k) use(pixels[k], orderOf(pixels[k]));
-      }
-  };
-  std::ptrdiff_t rank = (left + 1 + right) * (top + 1 + bottom) / 2;
-  u64 found = 0;  // the upper bytes, as far as they are known
-  T median = 0;
-  for (int shift = 8 * sizeof(T) - 8; shift >= 0; shift -= 8) {
-    std::ptrdiff_t counts[256] = {};
-    eachPixel([&](T, u64 order) { counts[order >> shift & 0xFF] += (order >> shift >> 8) == found; });
-    int digit = 0;
-    for (; rank >= counts[digit]; ++digit) rank -= counts[digit];
-    found = found << 8 | digit;
-  }
-  eachPixel([&](T pixel, u64 order) {
-    if (order == found) median = pixel;
-  });
-  return median;
-}
 
 // ---- Images
 
-// How much of the memory a block takes: the copy of its pixels with their border comes first.
-std::ptrdiff_t bytesOfCopy(Size mask, Size block, std::ptrdiff_t bytesOfPixel) {
-  const Size pixels = pixelsUnder(mask, block);
-  return (pixels.width * pixels.height * bytesOfPixel + 63) & -64;
-}
-
-// The largest block of results that the memory has room for, or none.
+// The largest block of results that the memory has room for, or a single result.
 template <class T>
 Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
   const auto most = [](std::ptrdiff_t side) { return side < 128 ? 128 : side; };
@@ -328,10 +387,9 @@ Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
   const auto hasRoom = [&] {
     const Size pixels = pixelsUnder(mask, block);
     return pixels.width < 0x8000 && pixels.height < 0x8000 &&
-           bytesOfCopy(mask, block, sizeof(T)) + bytesForMedians<T>(mask, block) <= bytes;
+           bytesForBlock<T>(mask, block, candidatesFor<T>(mask, block, bytes)) <= bytes;
   };
-  while (!hasRoom()) {
-    if (block.width == 1 && block.height == 1) return {0, 0};
+  while (areaOf(block) > 1 && !hasRoom()) {
     std::ptrdiff_t& longer = block.width < block.height ? block.height : block.width;
     longer = (longer + 1) / 2;
   }
@@ -343,18 +401,15 @@ Size largestBlock(Size mask, Size area, std::ptrdiff_t bytes) {
 template <class T>
 void findMediansByRank(const MedianRows<T>& wanted, MedianMemory memory) {
   const auto& [src, mask, top, height, dst] = wanted;
-  const Size area{src.size.width, height}, largest = largestBlock<T>(mask, area, memory.bytes);
-  if (largest.width == 0)
-    return eachBlock(area, {1, 1}, [&](std::ptrdiff_t x, std::ptrdiff_t y, Size) {
-      const T median = findMedian(src, x, top + y);
-      __builtin_memcpy(dst.row(y) + x, &median, sizeof(T));
-    });
-  eachBlock(area, largest, [&](std::ptrdiff_t x, std::ptrdiff_t y, Size block) {
-    Workspace work(memory.first);
-    const Image<const T> pixels =
-        src.copy(x - src.reach.left, top + y - src.reach.top, pixelsUnder(mask, block), work);
-    mediansOfBlock(pixels, dst.from(x, y), mask, block, memory.first + bytesOfCopy(mask, block, sizeof(T)));
-  });
+  const Size area{src.size.width, height};
+  const auto findBlock = [&](std::ptrdiff_t x, std::ptrdiff_t y, Size size) {
+    const Part<T> block{src, x - src.reach.left, top + y - src.reach.top, pixelsUnder(mask, size)};
+    if (areaOf(size) == 1)
+      Element{x}.put(dst.row(y), medianOf(block));
+    else
+      mediansOfBlock(block, dst.from(x, y), mask, size, memory);
+  };
+  eachBlock(area, largestBlock<T>(mask, area, memory.bytes), findBlock);
 }
 template void findMediansByRank(const MedianRows<u8>&, MedianMemory);
 template void findMediansByRank(const MedianRows<u16>&, MedianMemory);

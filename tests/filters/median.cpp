@@ -55,9 +55,9 @@ void testImage(Filter filter, ZepDataType type, ZepRoiSize size, ZepRoiSize mask
 
 template <class T, class Filter>
 void testBorderFilter(Filter filter, ZepDataType type) {
-  const ZepRoiSize masks[] = {{3, 3},  {5, 5},  {1, 1},  {3, 1},   {1, 15},  {5, 3},    {3, 5},  {7, 7},
-                              {9, 9},  {3, 11}, {21, 1}, {11, 13}, {15, 15}, {19, 19},  {99, 1}, {1, 135},
-                              {31, 5}, {7, 51}, {41, 3}, {27, 23}, {255, 1}, {201, 199}};
+  const ZepRoiSize masks[] = {{3, 3},  {5, 5},  {1, 1},  {3, 1},   {1, 15},  {5, 3},   {3, 5},    {7, 7},
+                              {9, 9},  {3, 11}, {21, 1}, {11, 13}, {15, 15}, {19, 19}, {99, 1},   {1, 135},
+                              {31, 5}, {7, 51}, {41, 3}, {27, 23}, {255, 1}, {257, 7}, {201, 199}};
   Numbers numbers;
   for (int i = 0; i < 350; ++i) {
     // The first ones have every width: there, 5 x 5 pixels have filters of their own for the ends of rows.
@@ -74,6 +74,29 @@ TEST(Median, IsTheMiddleOfAWindow) {
   testBorderFilter<uint16_t>(zepiFilterMedianBorder_16u_C1R, zepType16u);
   testBorderFilter<int16_t>(zepiFilterMedianBorder_16s_C1R, zepType16s);
   testBorderFilter<float>(zepiFilterMedianBorder_32f_C1R, zepType32f);
+}
+
+// Each window misses either the lowest or the highest pixels of the others: their medians are as far apart as
+// they can be.
+template <class T, class Filter>
+void testRisingPixels(Filter filter, ZepDataType type) {
+  const ZepRoiSize size{200, 1}, mask{999, 31};
+  const Guarded<T> pixels(size.width + mask.width - 1, mask.height, Edge::right);
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 0; x < pixels.width; ++x) pixels[y][x] = T(x * mask.height + y);
+  int bytes;
+  ASSERT_EQ(zepiFilterMedianBorderGetBufferSize(size, mask, type, 1, &bytes), zepStsNoErr);
+  const Guarded<uint8_t> buffer(bytes, 1, Edge::right);
+  const T* const middles = pixels[mask.height / 2] + mask.width / 2;
+  std::vector<T> results(size.width);
+  ASSERT_EQ(filter(middles, pixels.step, results.data(), size.width * int(sizeof(T)), size, mask,
+                   zepMoreAround, 0, buffer.data),
+            zepStsNoErr);
+  EXPECT_EQ(results, std::vector<T>(middles, middles + size.width));
+}
+TEST(Median, OfRisingPixelsIsTheCentre) {
+  testRisingPixels<uint16_t>(zepiFilterMedianBorder_16u_C1R, zepType16u);
+  testRisingPixels<float>(zepiFilterMedianBorder_32f_C1R, zepType32f);
 }
 
 // A few masks take a mirrored border, in the variants that always did.

@@ -32,7 +32,7 @@ void filterMedianOfChannels(Image<const T> src, Image<T> dst, Size size, Size ma
   const std::ptrdiff_t left = mask.width / 2, top = mask.height / 2;
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
     mapPixels<kChannels, kFourth>(dst.row(y), size.width, [&](auto at) {
-      Vec<Key<T>, at.kCount> pixels[25] = {};
+      Vec<Key<T>, at.kCount> pixels[25];
       int n = 0;
       for (std::ptrdiff_t j = -top; j <= top; ++j)
         for (std::ptrdiff_t i = -left; i <= left; ++i)
