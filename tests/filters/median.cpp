@@ -50,7 +50,7 @@ void testImage(Filter filter, ZepDataType type, ZepRoiSize size, ZepRoiSize mask
   for (const ZepPoint p : places) results.push_back(dst[step / int(sizeof(T)) * std::ptrdiff_t{p.y} + p.x]);
   ASSERT_TRUE(areNear(results, expected))
       << "type " << type << ", " << mask.width << " x " << mask.height << " on " << size.width << " x "
-      << size.height << ", border " << border << (inPlace ? ", in place" : "");
+      << size.height << ", border 0x" << std::hex << border << (inPlace ? ", in place" : "");
 }
 
 template <class T, class Filter>

@@ -45,8 +45,8 @@ void expectStrip(const Strip& strip, unsigned format, int border, int inMemory) 
       zepiBorderStrip(strip.side, from, steps, to, kSize, kMask, value.data(), inMemory, border, format),
       zepStsNoErr);
   for (int i = 0; i < planes; ++i)
-    ASSERT_EQ(strips[i], expected[i])
-        << "plane " << i << ", format " << format << ", border " << border << ", side " << int(strip.side);
+    ASSERT_EQ(strips[i], expected[i]) << "plane " << i << ", format " << format << ", side "
+                                      << int(strip.side) << ", border 0x" << std::hex << border;
 }
 
 TEST(BorderStrips, HoldWhatWindowsSee) {

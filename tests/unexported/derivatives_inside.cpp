@@ -56,7 +56,7 @@ void expectMask(const Mask& mask, Filter filter) {
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < width; ++x)
         ASSERT_EQ(dst[y][x], sumUnder(mask, scene, x, y))
-            << x << ' ' << y << " of " << width << ", border " << scene.border;
+            << x << ' ' << y << " of " << width << ", border 0x" << std::hex << scene.border;
   }
 }
 
@@ -164,7 +164,8 @@ TEST(FirstDerivativesOfFloats, AddInTheOrderOfTheVariant) {
     FractionImage image;
     c.filter(image.src(), image.kStep, image.results, image.kStep, {c.width, 7}, c.mask, c.border, 0.7f,
              buffer);
-    EXPECT_EQ(image.hash(image.results, c.width, 7), c.hashes[column]) << c.mask << ", border " << c.border;
+    EXPECT_EQ(image.hash(image.results, c.width, 7), c.hashes[column])
+        << c.mask << ", border 0x" << std::hex << c.border;
   }
 
   const auto hashAmidImage = [&]<class Derivative>(Derivative) {

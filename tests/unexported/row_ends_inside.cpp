@@ -30,7 +30,7 @@ TEST(RowEnds, ShowWhatTheWindowsThereSee) {
     std::vector<int> ends(c.ends.size());
     EXPECT_EQ(copyRowEnds(places + 10, c.width, c.taps, c.taps / 2, c.border, kConstant, ends.data()),
               c.right);
-    EXPECT_EQ(ends, c.ends) << c.width << " pixels, " << c.taps << " taps, border " << c.border;
+    EXPECT_EQ(ends, c.ends) << c.width << " pixels, " << c.taps << " taps, border 0x" << std::hex << c.border;
   }
 }
 

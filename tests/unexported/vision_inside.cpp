@@ -60,8 +60,8 @@ void testRow(std::vector<int> weights) {
       for (int x = 0; x < width; ++x) {
         float expected = 0;
         for (int k = 0; k < taps; ++k) expected += weights[k] * pixelAt(scene, x + k - taps / 2);
-        ASSERT_EQ(results.data[x], expected)
-            << weights[0] << ' ' << weights[1] << ", " << x << " of " << width << ", border " << border;
+        ASSERT_EQ(results.data[x], expected) << weights[0] << ' ' << weights[1] << ", " << x << " of "
+                                             << width << ", border 0x" << std::hex << border;
       }
     }
 }
@@ -160,13 +160,13 @@ void testImages(std::vector<std::vector<int>> weights, float factor, Filter filt
           for (int j = 0; j < mask.height; ++j)
             for (int i = 0; i < mask.width; ++i)
               sum += weights[j][i] * scene.at(x + i - mask.width / 2, y + j - mask.height / 2);
-          ASSERT_EQ(results[y][x], sum * factor) << x << ' ' << y << ", border " << border;
+          ASSERT_EQ(results[y][x], sum * factor) << x << ' ' << y << ", border 0x" << std::hex << border;
         }
       const Image<float> inPlace{scene.image(), scene.step()};
       filter(scene, inPlace, buffer.data());
       for (int y = 0; y < size.height; ++y)
         ASSERT_TRUE(std::equal(results[y], results[y] + size.width, inPlace.row(y)))
-            << "in place, row " << y << ", border " << border;
+            << "in place, row " << y << ", border 0x" << std::hex << border;
     }
 }
 

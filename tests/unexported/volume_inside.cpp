@@ -79,7 +79,7 @@ void testVolumes(bool hasAnchor, Filter filter, Expected expected) {
         results.push_back(expected(window));
       }
       ASSERT_TRUE(areNear(dst[row], results))
-          << "row " << row << ", border " << border << ", flags " << flags;
+          << "row " << row << ", flags " << flags << ", border 0x" << std::hex << border;
     }
   }
 }
