@@ -41,8 +41,8 @@ ZEP_API const ZepLibVersion* zepsGetLibVersion(void);
 /* The size in bytes of the largest cache for data; 0 or -1, with a warning, where it is not known. */
 ZEP_API ZepStatus zepGetMaxCacheSizeB(int32_t* pSizeByte);
 
-/* Memory that begins at a multiple of 64 bytes, or null, as for 0 bytes and for 2 GiB; any other memory will
- * do as well. zepMalloc counts bytes, the others elements. zepFree and zepsFree release either. */
+/* Memory that begins at a multiple of 64 bytes, or null, as for 0 bytes and for 2 GiB and more; any other
+ * memory will do as well. zepMalloc counts bytes, the others elements. zepFree and zepsFree release either. */
 ZEP_API void* zepMalloc(int32_t length);
 ZEP_API void zepFree(void* pointer);
 ZEP_API uint8_t* zepsMalloc_8u(int32_t len);

@@ -36,8 +36,7 @@ class ColourWindow {
 
  private:
   V valueAt(std::ptrdiff_t x, std::ptrdiff_t y) const {
-    Colours<T> pixel;  // it may lie at any byte
-    __builtin_memcpy(&pixel, src.row(y) + x, sizeof(pixel));
+    const Colours<T> pixel = Element{x}(src.row(y));
     const float colours[] = {float(pixel.of[0]), float(pixel.of[1]), float(pixel.of[2]), 0};
     return load<4>(colours);
   }

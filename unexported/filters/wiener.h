@@ -22,11 +22,7 @@ struct WienerChannels {
   Size size, mask;
   const float* noise;  // of each channel: the variance that counts as noise, times the area of the mask
 
-  A numberAt(std::ptrdiff_t y, std::ptrdiff_t i) const {
-    T number;  // it may lie at any byte
-    __builtin_memcpy(&number, windows.row(y) + i, sizeof(T));
-    return number;
-  }
+  A numberAt(std::ptrdiff_t y, std::ptrdiff_t i) const { return A(Element{i}(windows.row(y))); }
 
   // Each element but those of the first pixel from the one before.
   template <class Of>

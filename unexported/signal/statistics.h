@@ -127,8 +127,7 @@ struct ExactSums {
 inline ExactSums sumIntegers(const s16* row, std::ptrdiff_t n, std::ptrdiff_t stride = 1) {
   ExactSums sums;
   for (std::ptrdiff_t i = 0; i < n; ++i) {
-    s16 number;  // it may lie at any byte
-    __builtin_memcpy(&number, row + i * stride, sizeof(number));
+    const int number = Element{i * stride}(row);
     sums.value += number;
     sums.squares += number * number;
   }

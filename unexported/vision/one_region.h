@@ -49,8 +49,7 @@ ZepStatus fillRegion(T* pixels, int step, ZepRoiSize size, ZepPoint seed, int va
   if (seed.x < 0 || seed.x >= size.width || seed.y < 0 || seed.y >= size.height) return zepStsOutOfRangeErr;
 
   const Image<T> image{pixels, step};
-  T old;
-  __builtin_memcpy(&old, image.row(seed.y) + seed.x, sizeof(T));
+  const T old = Element{seed.x}(image.row(seed.y));
   if (old == T(value)) return zepStsNoErr;
   *region = {0, double(T(value)), {}, 0, 0, 0, 0};
   const auto rowAt = [=](s32 y) { return RowOfSeed<T>{image.row(y), y, size.width, old, region}; };
