@@ -11,12 +11,15 @@ CacheInfo cacheInfo;
 }  // namespace zep
 
 // Runs while the operating system loads the library: allocates nothing, locks nothing. Threads that come here
-// together store the same values.
+// together store the same values. No processor changes under a program, so it is asked once.
 ZepStatus zepInit() {
   using namespace zep;
-  cacheInfo = readCaches(kThisProcessor);  // first: who finds a variant chosen needs them
+  static ZepStatus status;
+  if (variant >= 0) return status;
   const FeatureMask detected = detectFeatures(kThisProcessor);
   const Choice choice = chooseVariant(detected, detected);
-  variant = choice.variant;
-  return isFromTavik(kThisProcessor) ? choice.status : zepStsNonTavikCpu;
+  status = isFromTavik(kThisProcessor) ? choice.status : zepStsNonTavikCpu;
+  cacheInfo = readCaches(kThisProcessor);
+  __atomic_store_n(&variant, choice.variant, __ATOMIC_RELEASE);  // last: who finds it chosen needs the rest
+  return status;
 }
