@@ -99,6 +99,22 @@ TEST(Median, OfRisingPixelsIsTheCentre) {
   testRisingPixels<float>(zepiFilterMedianBorder_32f_C1R, zepType32f);
 }
 
+// Their counts and places of pixels no longer fit the smallest types.
+TEST(Median, OfLongMasks) {
+  const ZepRoiSize size{20, 3};
+  const std::vector<uint8_t> bright(size.width * size.height, 250);
+  for (const ZepRoiSize mask : {ZepRoiSize{7, 257}, {32769, 1}}) {
+    int bytes;
+    ASSERT_EQ(zepiFilterMedianBorderGetBufferSize(size, mask, zepType8u, 1, &bytes), zepStsNoErr);
+    const Guarded<uint8_t> buffer(bytes, 1, Edge::right);
+    std::vector<uint8_t> results(bright.size());
+    ASSERT_EQ(zepiFilterMedianBorder_8u_C1R(bright.data(), size.width, results.data(), size.width, size, mask,
+                                            zepReplicate, 0, buffer.data),
+              zepStsNoErr);
+    EXPECT_EQ(results, bright) << mask.width << " x " << mask.height;
+  }
+}
+
 // A few masks take a mirrored border, in the variants that always did.
 TEST(Median, OfFourMasksKnowsAMirroredBorder) {
   if (zep::variant < 4) return;
