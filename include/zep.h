@@ -12,7 +12,7 @@
  *
  * Source and destination may be the same image (same pointer, same step) unless a comment says otherwise. If
  * they overlap in any other way the result is a mixture, without an error. All functions may run in several
- * threads at once; each thread needs work buffers of its own.
+ * threads at once; each thread needs work buffers of its own, and 128 KB of stack.
  *
  * Names end in the element types and in tags: C1 one channel, R a region of an image, I in place, M under a
  * mask, Sfs the result is scaled by 2^-scaleFactor. */
@@ -128,7 +128,8 @@ ZEP_API ZepStatus zepsConvert_32f16u_Sfs(const float* pSrc, uint16_t* pDst, int 
  *
  * C: with a constant. Sfs: the exact result is divided by 2^scaleFactor (multiplied, if that is negative),
  * rounded to the nearest number, ties to the even one, and saturated. zepiAddC_16u_C1RSfs of 0 with
- * scaleFactor 4, then zepiConvert_16u8u_C1R, turns 12 bits into 8.
+ * scaleFactor 4, then zepiConvert_16u8u_C1R, turns 12 bits into 8. Roots, and quotients by a constant, may be
+ * off in the last digit.
  *
  *            8u    16u   32f
  *   Add Sub  yes   yes   yes   with images and constants
@@ -354,7 +355,7 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * it. A copy works, too, or the filter answers zepStsContextMatchErr: then have ...Init write it there. */
 
 /* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. sigma is above 0,
- * usually 0.15f * kernelSize + 0.35f. Bytes may be off by 1, 16-bit pixels by a dozen.
+ * usually 0.15f * kernelSize + 0.35f. Bytes may be off by 1, 16-bit pixels by 21.
  *
  * A specification serves images of any size, with the type of pixels and the border that Init got; the buffer
  * is for images of roiSize. */
@@ -376,8 +377,8 @@ ZEP_API ZepStatus zepiFilterGaussianBorder_32f_C1R(const float* pSrc, int srcSte
                                                    ZepRoiSize roiSize, float borderValue,
                                                    const ZepiFilterGaussianSpec* pSpec, uint8_t* pBuffer);
 
-/* Means: each pixel becomes the mean of the maskSize pixels around it, of which an even side has one more
- * behind the pixel than before it.
+/* Means, by a box filter: each pixel becomes the mean of the maskSize pixels around it, of which an even side
+ * has one more behind the pixel than before it.
  *
  * Means of floats are made from one another: a NaN, an infinity or a huge pixel may spoil all below it and to
  * its right, and the last digits of a pixel depend on where the region begins. */
@@ -499,9 +500,9 @@ ZEP_API ZepStatus zepiFilterBilateral_32f_C1R(const float* pSrc, int srcStep, fl
                                               const float* pBorderValue, const ZepiFilterBilateralSpec* pSpec,
                                               uint8_t* pBuffer);
 
-/* Any kernel. It meets the image as it is, its middle above the pixel; the middle of an even side is the
- * element before it. Results go to the nearest number. Only at the left and right edges of integer images,
- * and in narrow ones, roundMode decides. pDst must not overlap pSrc. */
+/* The correlation with any kernel, which meets the image as it is, its middle above the pixel; the middle of
+ * an even side is the element before it. Results go to the nearest number. Only at the left and right edges
+ * of integer images, and in narrow ones, roundMode decides. pDst must not overlap pSrc. */
 typedef struct ZepiFilterBorderSpec ZepiFilterBorderSpec;
 
 ZEP_API ZepStatus zepiFilterBorderGetSize(ZepRoiSize kernelSize, ZepRoiSize dstRoiSize, ZepDataType dataType,
@@ -606,11 +607,12 @@ ZEP_API ZepStatus zepiCanny_32f8u_C1R(const float* pSrcDx, int srcDxStep, const 
                                       uint8_t* pDstEdges, int dstEdgeStep, ZepRoiSize roiSize,
                                       float lowThresh, float highThresh, uint8_t* pBuffer);
 
-/* The eigenvalues and eigenvectors of the gradients around each pixel: of the 2 x 2 matrix of the means of
- * dx * dx, dx * dy and dy * dy. A pixel of pDst is six floats: both values, the larger one first, then x and
- * y of a vector of length 1 for each. All are 0 where the smaller diagonal element or the determinant is
- * below a thousandth of the larger element. kernelKind: 0 Sobel, 1 Scharr, 2 Sobel with x to the left;
- * derivSize (Scharr: 3) and meanSize are 3 or 5. The edges of the image are repeated.
+/* The eigenvalues and eigenvectors of the gradients around each pixel: of the structure tensor, which is the
+ * 2 x 2 matrix of the means of dx * dx, dx * dy and dy * dy. A pixel of pDst is six floats: both values, the
+ * larger one first, then x and y of a vector of length 1 for each. All are 0 where the smaller diagonal
+ * element or the determinant is below a thousandth of the larger element. kernelKind: 0 Sobel, 1 Scharr, 2
+ * Sobel with x to the left; derivSize (Scharr: 3) and meanSize are 3 or 5. The edges of the image are
+ * repeated.
  *
  * dx and dy are the sums of the mask divided by 63.9 (3 x 3), 255.5 (5 x 5) or 81.6 (Scharr). That suits
  * pixels from 0 to 255: multiply those from 0 to 1 by 255, or weak gradients count as none. */
@@ -621,7 +623,10 @@ ZEP_API ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, floa
                                             uint8_t* pBuffer);
 
 /* Straight lines through the pixels that are not 0, by the Hough transform. delta says how finely lines are
- * told apart, as { 1, 0.01745329f } for a pixel and a degree. A line needs more than `threshold` pixels.
+ * told apart, as { 1, 0.01745329f } for a pixel and a degree. A line needs more than `threshold` pixels. In
+ * images thousands of pixels wide, a long line may count for only a third of its pixels, and its rho be off
+ * by a few.
+ *
  * pLine has room for maxLineCount lines and gets the strongest ones, the strongest first; pLineCount tells
  * how many. The second function finds only lines between dstRoi[0] and dstRoi[1], and brings their angles
  * into 0 .. 3.14159.
@@ -641,10 +646,10 @@ ZEP_API ZepStatus zepiHoughLine_Region_8u32f_C1R(const uint8_t* pSrc, int srcSte
                                                  int32_t* pLineCount, ZepRhoTheta delta, int threshold,
                                                  uint8_t* pBuffer);
 
-/* Numbers the regions of pixels that are not 0: each pixel gets the label of its region. Labels go from
- * minLabel (at least 1) to maxLabel (at most 254, or 65534), then from minLabel again; pNumber tells how many
- * regions there are. The buffer needs 7 + 24 * height * ((width + 1) / 2) bytes: too many for an int
- * from 179 million pixels on. */
+/* Numbers the connected components, which are regions of pixels that are not 0: each pixel gets the label of
+ * its region. Labels go from minLabel (at least 1) to maxLabel (at most 254, or 65534), then from minLabel
+ * again; pNumber tells how many regions there are. The buffer needs 7 + 24 * height * ((width + 1) / 2)
+ * bytes: too many for an int from 179 million pixels on. */
 ZEP_API ZepStatus zepiLabelMarkers_8u_C1IR(uint8_t* pMarker, int markerStep, ZepRoiSize roiSize, int minLabel,
                                            int maxLabel, ZepNeighbours neighbours, int32_t* pNumber,
                                            uint8_t* pBuffer);
@@ -706,8 +711,9 @@ ZEP_API ZepStatus zepsFFTFwd_RToCCS_32f(const float* pSrc, float* pDst, const Ze
 ZEP_API ZepStatus zepsFFTInv_CCSToR_32f(const float* pSrc, float* pDst, const ZepsFFTSpec_R_32f* pSpec,
                                         uint8_t* pBuffer);
 
-/* Any number N of samples; without large prime factors it is fastest. The spectrum has N + 2 numbers for an
- * even N and N + 1 for an odd one. pSpec is the memory that Init got as pMemSpec. */
+/* The DFT of any number N of samples; without large prime factors it is fastest. It has no inverse here: the
+ * FFT above has one. The spectrum has N + 2 numbers for an even N and N + 1 for an odd one. pSpec is the
+ * memory that Init got as pMemSpec. */
 typedef struct ZepsDFTSpec_R_32f ZepsDFTSpec_R_32f;
 typedef struct ZepsDFTSpec_R_64f ZepsDFTSpec_R_64f;
 
