@@ -132,7 +132,7 @@ std::uint32_t hashOfMeans() {
   std::vector<std::conditional_t<kBytes, int, float>> means;
   for (const Case& c : cases)
     for (const int width : {7, 16, 50, 2500}) {
-      Numbers numbers;
+      Numbers numbers(kSameInEveryRun);
       const ZepRoiSize size{width, 9};
       std::vector<T> src(width * 9);
       for (T& pixel : src) pixel = kBytes ? T(100 + numbers.below(2)) : T(numbers.below(1 << 24)) / (1 << 21);

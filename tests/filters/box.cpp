@@ -57,8 +57,12 @@ void testMeans(const Export<T>& box) {
     ASSERT_EQ(
         box.filter(scene.image(), scene.step(), dst, step, size, mask, border, &scene.value, buffer.data),
         zepStsNoErr);
-    // Floats round the sums of large 16-bit windows. How halves are rounded is a test of its own.
-    const double tolerance = std::is_floating_point_v<T> ? 1e-3 : sizeof(T) == 2 && n > 256 ? 1.5 : 0.5;
+    // Means of 16-bit pixels are rounded to floats first, and so are the sums of large windows. How halves
+    // are rounded is a test of its own.
+    const double tolerance = std::is_floating_point_v<T> ? 1e-3
+                             : sizeof(T) == 1            ? 0.5
+                             : n > 256                   ? 1.5
+                                                         : 0.504;
     for (int y = 0; y < size.height; ++y)
       for (int x = 0; x < size.width; ++x) {
         const T result = dst[std::ptrdiff_t(step / sizeof(T)) * y + x];
@@ -139,7 +143,7 @@ TEST(Box, ForgetsAnInfinityOnlyInVariant5) {
 // It shows in the last bits, and each variant has its own.
 TEST(Box, KeepsTheOrderOfItsAdditions) {
   std::vector<uint8_t> buffer(1 << 20);
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   const auto hashOfMeans = [&](auto pixel, std::initializer_list<ZepRoiSize> masks, auto filter) {
     uint32_t hash = 0;
     for (const ZepRoiSize mask : masks)

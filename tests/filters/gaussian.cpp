@@ -124,7 +124,7 @@ template <class T>
 uint32_t checksum(const Export<T>& gaussian) {
   constexpr int kPitch = 256, kHeight = 3;  // some orders hang on whether a row has a next one
   alignas(64) static T src[kPitch * kHeight], dst[kPitch * kHeight];
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   uint32_t hash = 2166136261;
   for (const int taps : {3, 5, 7, 9, 17, 31, 61})
     for (int width = 1; width < 140; width += width < 50 ? 1 : 13)

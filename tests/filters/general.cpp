@@ -133,7 +133,7 @@ TEST(General, RoundsAsAskedUnderSomeKernels) {
 TEST(General, KeepsTheLastBitsOfFloats) {
   constexpr uint32_t expected[] = {2197983423, 2197983423, 2197983423, 2197983423, 3640749459, 3269963374};
   uint32_t hash = 0;
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   for (const ZepRoiSize kernel : {ZepRoiSize{3, 3}, {2, 2}, {11, 2}, {20, 2}, {1, 5}})
     for (const int width : {7, 40})
       for (const float scale : {1.f, 0.f}) {

@@ -128,7 +128,7 @@ TEST(Separable, AddsInTheOrderOfItsVariant) {
 // For all of a few numbers of taps: one number for the bits of every result. The rows are short and long, and
 // have blocks and single pixels.
 std::uint32_t hashOfResults(const std::vector<int>& rowTaps, const std::vector<int>& columnTaps) {
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   const auto fractions = [&](int count) {  // of which every sum rounds
     std::vector<float> all(count);
     for (float& x : all) x = float(numbers.below(1 << 24)) / float(1 << numbers.below(8));

@@ -2,14 +2,19 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <random>
 #include <type_traits>
 
-// The same sequence in every run.
+// For tests that compare hashes. All others work with any numbers: ZEP_SEED gives them another sequence.
+inline constexpr std::uint32_t kSameInEveryRun = 7;
+
 class Numbers {
  public:
+  explicit Numbers(std::uint32_t seed = wantedSeed()) : generator(seed) {}
+
   // Of all sizes, with the extremes and the special ones among them.
   template <class T>
   T any() {
@@ -25,7 +30,11 @@ class Numbers {
   int below(int n) { return int(generator() % n); }
 
  private:
-  std::mt19937 generator{7};
+  static std::uint32_t wantedSeed() {
+    const char* const seed = std::getenv("ZEP_SEED");
+    return seed ? std::uint32_t(std::atoi(seed)) : kSameInEveryRun;
+  }
+  std::mt19937 generator;
 };
 
 // Equal to the bit, or both not a number.

@@ -76,7 +76,7 @@ TEST(SymmetricRows, AddInTheOrderOfTheVariant) {
   constexpr std::uint32_t kExpected[] = {0x43FD0480, 0x43FD0480, 0xDACF2BA3,
                                          0x141A76A4, 0x2A3BCABC, 0xDF3909CD};
   constexpr float kWeights[] = {0.11f, 0.23f, 0.31f, 0.07f, 0.19f};
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   u16 words[450];
   float floats[450];
   for (u16& word : words) word = u16(numbers.below(65536));

@@ -256,7 +256,7 @@ TEST(VectorPower, ListedValues) {
 // From 2^-octaves to 2^octaves
 template <class T>
 std::vector<T> manyNumbers(int octaves) {
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   std::vector<T> x(5000);
   for (T& number : x) {
     const T mantissa = 1 + T(numbers.below(1 << 30)) / (1 << 30);

@@ -106,7 +106,7 @@ TEST(Eigen, KeepsItsBits) {
   constexpr std::uint32_t expected[] = {2743420186, 2743420186, 2743420186,
                                         1954958204, 1119420521, 1119420521};
   std::uint32_t hash = 0;
-  Numbers numbers;
+  Numbers numbers(kSameInEveryRun);
   for (const int rounding : {FE_TONEAREST, FE_UPWARD})
     for (const int meanSize : {3, 5})
       for (const ZepRoiSize size : {ZepRoiSize{7, 1}, {9, 4}, {30, 5}}) {
