@@ -37,8 +37,8 @@ static Result firstCall(Args... args) {
   static constexpr decltype(&::name) slots_##name[] = {firstCall<&::name>, v0::name, v1::name, v2::name, \
                                                        v3::name,           v4::name, v5::name};          \
   ZEP_API void jump_##name() asm(#name);                                                                 \
-  [[gnu::naked, gnu::no_stack_protector, gnu::no_instrument_function,                                    \
-    gnu::no_profile_instrument_function]] void jump_##name() {                                           \
+  __attribute__((naked, no_stack_protector, no_instrument_function,                                      \
+                 no_profile_instrument_function)) void jump_##name() {                                   \
     asm("movslq zep_variant(%%rip), %%rax\n\t"                                                           \
         "lea    %c0(%%rip), %%r11\n\t"                                                                   \
         "jmp    *(%%r11,%%rax,8)" ::"i"(&slots_##name[1]));                                              \

@@ -87,12 +87,12 @@ inline constexpr Number kPi =
 
 constexpr Number sine(Number x) {
   Number term = x, sum = x;
-  for (int k = 2; k < 40; k += 2) sum += term *= -x * x / (k * (k + 1));
+  for (int k = 2; k < 50; k += 2) sum += term *= -x * x / (k * (k + 1));
   return sum;
 }
 constexpr Number cosine(Number x) {
   Number term = 1, sum = 1;
-  for (int k = 1; k < 40; k += 2) sum += term *= -x * x / (k * (k + 1));
+  for (int k = 1; k < 50; k += 2) sum += term *= -x * x / (k * (k + 1));
   return sum;
 }
 constexpr Number exponential(Number x) {

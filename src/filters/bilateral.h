@@ -193,7 +193,8 @@ ZEP_INLINE auto meanOf13Floats(const auto& window, WeightsOf13 weights) {
 template <Form kForm, bool kBytes, class Make>
 void withMeanOfDisc(int radius, const float* places, Make make) {
   if (radius == 1) {
-    make([nearWeight = *places](const auto& window) {
+    const float nearWeight = *places;
+    make([=](const auto& window) {
       if constexpr (kBytes)
         return meanOf5<kForm>(window);
       else

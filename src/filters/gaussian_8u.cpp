@@ -102,8 +102,8 @@ class ByteFilter {
   auto sumOfColumns(auto at, const s16* const* rows) const {
     const int middle = count() / 2;
     const auto bothRows = [&](int t) { return at(rows[t]) + at(rows[count() - 1 - t]); };
-    const auto lower = [this](auto a, auto b, int t) { return productsOf(zipLowerOfBlocks(a, b), t); };
-    const auto upper = [this](auto a, auto b, int t) { return productsOf(zipUpperOfBlocks(a, b), t); };
+    const auto lower = [&](auto a, auto b, int t) { return productsOf(zipLowerOfBlocks(a, b), t); };
+    const auto upper = [&](auto a, auto b, int t) { return productsOf(zipUpperOfBlocks(a, b), t); };
     const bool isOdd = middle % 2;
     const auto centre = at(rows[middle]), a = isOdd ? bothRows(middle - 1) : centre,
                b = isOdd ? centre : decltype(centre)(0);

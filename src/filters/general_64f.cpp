@@ -125,7 +125,7 @@ ZEP_INLINE V sumColumnOfLongRow(const LineProducts<V, kFused>& products, std::pt
   if (n == 5 && !kIsSingle<V>) return sumInOrder<"Abcde">(products);
   V sum = 0;
   std::ptrdiff_t i = 0;
-  if constexpr (products.kFused) sum = addGroups<"Dcba+">(sum, products, i, n);
+  if constexpr (kFused) sum = addGroups<"Dcba+">(sum, products, i, n);
   return addSingly(sum, products, i, n);
 }
 

@@ -94,7 +94,8 @@ template <class T>
     auto upper = merge(row(1), third);
     for (std::ptrdiff_t y = 0; y < size.height; y += 2) {
       const auto fifth = row(y + 4), sixth = row(y + 5);
-      const auto lower = merge(fourth, fifth), shared = merge(upper, lower);
+      const auto lower = merge(fourth, fifth);
+      const auto shared = merge(upper, lower);
       storeTwo(dst.from(x, 0), y, size.height, merged<7>(shared, first), merged<7>(shared, sixth));
       first = third;
       third = fifth;

@@ -13,9 +13,10 @@ struct Circle {
   double cosines[R], sines[R];
   constexpr Circle() : cosines(), sines() {
     for (int j = 0; j <= R / 2; ++j) {
-      const double angle = j * kTwoPi / R;
-      cosines[j] = cosines[(R - j) % R] = R == 3 && j ? -0.5 : __builtin_cos(angle);
-      sines[j] = R == 3 && j ? 0.8660254037844386 : __builtin_sin(angle), sines[(R - j) % R] = -sines[j];
+      const precise::Number angle = j * kTwoPi / R;
+      cosines[j] = cosines[(R - j) % R] = R == 3 && j ? -0.5 : double(precise::cosine(angle));
+      sines[j] = R == 3 && j ? 0.8660254037844386 : double(precise::sine(angle));
+      sines[(R - j) % R] = -sines[j];
     }
   }
 };

@@ -1,6 +1,8 @@
 // The passes of a transform of any length: the algorithm of Cooley and Tukey with mixed radices. The points
 // stand in two planes, real and imaginary parts apart: a pass may start at any of them and take any number at
 // a time, where those of the FFT take whole blocks.
+//
+// Some say that they are not inlined: clang would make one function of all, which takes the stack of each.
 #pragma once
 
 #include "transforms/dft_butterflies.h"
@@ -65,7 +67,8 @@ template <class T, int W, class R>
 
 // The same for real numbers and an odd radix. Two columns are the parts of complex numbers.
 template <class T, int W, class R>
-[[gnu::flatten]] void firstPassOfReal(R radix, const T* src, Planes<T> to, s64 columns, const int* place) {
+[[gnu::flatten, gnu::noinline]] void firstPassOfReal(R radix, const T* src, Planes<T> to, s64 columns,
+                                                     const int* place) {
   using V = Vec<T, W>;
   using C = Complex<V>;
   const s64 last = columns > W ? columns - W : 0;
@@ -98,7 +101,7 @@ constexpr s64 columnsOf(s64 span, int lanes, bool real) {
 // Every r transforms of `span` points become one. The columns that fill no vector are read first and written
 // last. The others fill one at least: a loop that might not run has g++ 14 warn of `rest`.
 template <class T, int W, bool kReal, class R>
-[[gnu::flatten]] void laterPass(R radix, Planes<T> p, s64 n, s64 span, const T* twiddles) {
+[[gnu::flatten, gnu::noinline]] void laterPass(R radix, Planes<T> p, s64 n, s64 span, const T* twiddles) {
   using C = Complex<Vec<T, W>>;
   const s64 columns = columnsOf(span, W, kReal), step = 2 * W * (radix.n - 1);
   for (s64 g = 0; g < n; g += radix.n * span) {

@@ -138,7 +138,7 @@ template <bool kScaled, class T>
 void shortDft(int length, const T* src, T* dst, T scale) {
   const auto put = [=](int k, Point<T> point) { dst[2 * k] = point.re, dst[2 * k + 1] = point.im; };
   [&]<int... N>(std::integer_sequence<int, N...>) {
-    ((length == N && (shortDft<N, kScaled>(src, scale, put), true)) || ...);
+    (void)((length == N && (shortDft<N, kScaled>(src, scale, put), true)) || ...);
   }
   (std::integer_sequence<int, 3, 5, 6, 7, 9, 10, 11, 12, 13, 14, 15>{});
 }

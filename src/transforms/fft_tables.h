@@ -3,6 +3,7 @@
 
 #include "core/floating_point.h"
 #include "core/math_tables.h"
+#include "core/precise.h"
 #include "simd/rows.h"
 #include "transforms/fft_radices.h"
 #include "transforms/fft_sizes.h"
@@ -16,7 +17,7 @@ inline constexpr double kTwoPi = 6.283185307179586476925;
 template <class T>
 inline constexpr auto kQuarterSine = [] {  // of 1024 steps
   Table<T, 257> s{};
-  for (int k = 0; k < 257; ++k) s.rows[k] = T(__builtin_sin(kTwoPi * k / 1024));
+  for (int k = 0; k < 257; ++k) s.rows[k] = T(double(precise::sine(kTwoPi * k / 1024)));
   return s;
 }();
 

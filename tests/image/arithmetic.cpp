@@ -60,7 +60,7 @@ void testScaled(const Operation<T>& operation) {
           expected(width, 2, offset);
       first.draw(numbers);
       second.draw(numbers);
-      const auto at = [&](auto... values) {
+      const auto at = [&](auto...) {
         return ::testing::Message() << operation.name << " at scale " << scaleFactor << ", width " << width;
       };
       const auto expect = [&](auto firstAt) {

@@ -36,5 +36,5 @@ test "$macros" = __OPTIMIZE__
 if grep -E -- '-Ofast|-ffast-math' zep.dir/link.txt; then
   exit 1  # they link code that changes how the whole process calculates
 fi
-# An export begins by loading the variant: what a compiler adds before that would destroy arguments.
-objdump -d zep_dispatch.dir/src/core/dispatch.cpp.*[jo] | grep -A1 '<zepiAdd_8u_C1RSfs>:' | grep movslq
+# An export begins by loading the variant, perhaps behind an endbr64: more would destroy arguments.
+objdump -d zep_dispatch.dir/src/core/dispatch.cpp.*[jo] | grep -A2 '<zepiAdd_8u_C1RSfs>:' | grep movslq

@@ -1,8 +1,9 @@
 // Straight lines.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cmath>
+#include <functional>
+#include <map>
 #include <vector>
 
 #include "support/pictures.h"
@@ -55,23 +56,17 @@ std::vector<ZepRhoTheta> expectedLines(const Picture<std::uint8_t>& image, ZepRh
         if (image.get(x, y) && cell >= 0 && cell < cells && within(angle, cell)) ++votes[angle + 1][cell + 1];
       }
   }
-  struct Found {
-    int votes;
-    ZepRhoTheta line;
-  };
-  std::vector<Found> found;
+  std::multimap<int, ZepRhoTheta, std::greater<>> found;  // by votes; equal ones keep their order
   for (int a = 1; a <= angles; ++a)
     for (int c = 1; c <= cells; ++c) {
       const int n = votes[a][c];
       if (n > threshold && n > votes[a][c - 1] && n >= votes[a][c + 1] && n > votes[a - 1][c] &&
           n >= votes[a + 1][c])
-        found.push_back({n, {float(c - 1 - middle) * delta.rho, float(a - 1) * delta.theta}});
+        found.insert({n, {float(c - 1 - middle) * delta.rho, float(a - 1) * delta.theta}});
     }
-  std::stable_sort(found.begin(), found.end(),
-                   [](const Found& a, const Found& b) { return a.votes > b.votes; });
-  if (int(found.size()) > capacity) found.resize(capacity);
   std::vector<ZepRhoTheta> lines;
-  for (const Found& f : found) lines.push_back(f.line);
+  for (const auto& [votes, line] : found)
+    if (int(lines.size()) < capacity) lines.push_back(line);
   return lines;
 }
 
