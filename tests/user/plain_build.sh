@@ -1,8 +1,8 @@
 #!/bin/sh
 # plain_build.sh <cmake> <source> <folder to work in> <C++ compiler> <toolchain file or "">: a project takes the
-# library in as a subdirectory. It gets the library optimised, even for a debug build, and no tests, which would need
-# more packages. Its own options, names, headers and tools change neither the library's results nor the processors that
-# it runs on.
+# library in as a subdirectory. It gets the library optimised, even for a debug build, and no tests, which would
+# need more packages. Its own options, names, headers and tools change neither the library's results nor the
+# processors that it runs on.
 set -e
 rm -rf "$3"
 mkdir -p "$3/core"
