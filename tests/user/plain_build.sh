@@ -12,6 +12,7 @@ cmake_minimum_required(VERSION 3.25)
 project(app C CXX)
 option(CCACHE "For the project's own code" ON)
 set(CMAKE_UNITY_BUILD ON)
+string(APPEND CMAKE_CXX_FLAGS " -mllvm -option -ffp-model=fast -fno-honor-nans")  # clang's
 set(CMAKE_CXX_CLANG_TIDY false)  # a command that fails
 include_directories(.)
 add_compile_definitions(size=length)
