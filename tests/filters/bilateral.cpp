@@ -93,7 +93,7 @@ void checkMeans() {
   constexpr double kTolerance = sizeof(T) == 1 ? 0.501 : 0.01;
   Numbers numbers;
   for (const Shape shape : {disc, square})
-    for (const ZepRoiSize size : {ZepRoiSize{1, 1}, {3, 9}, {17, 11}, {21, 5}, {70, 13}})
+    for (const ZepRoiSize size : {ZepRoiSize{1, 1}, {3, 9}, {17, 11}, {21, 5}, {70, 13}, {9, 75}})
       for (const int radius : {1, 2, 3, 5})
         for (const ZepBorderType border :
              {zepReplicate + 0, zepMirror + 0, zepConstant + 0, zepMoreAround + 0,

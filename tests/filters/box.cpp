@@ -34,7 +34,8 @@ void testMeans(const Export<T>& box) {
   constexpr int kKinds[] = {zepReplicate, zepMirror, zepConstant};
   Numbers numbers;
   for (int i = 0; i < 250; ++i) {
-    const ZepRoiSize size{1 + numbers.below(i % 4 ? 40 : 150), 1 + numbers.below(30)};
+    const int width = i % 25 ? 1 + numbers.below(i % 4 ? 40 : 150) : 1000;
+    const ZepRoiSize size{width, 1 + numbers.below(30)};
     const ZepRoiSize mask{1 + numbers.below(i % 3 ? 9 : 40), 1 + numbers.below(i % 5 ? 9 : 20)};
     const int border = kKinds[numbers.below(3)] | numbers.below(16) << 4, n = mask.width * mask.height;
     const bool isInPlace = numbers.below(2);

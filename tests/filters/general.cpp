@@ -66,7 +66,7 @@ void expectWeightedSums(ZepRoiSize size, ZepRoiSize kernelSize, ZepBorderType bo
 
 TEST(General, SumsWhatTheKernelCovers) {
   Numbers numbers;
-  const ZepRoiSize sizes[] = {{1, 1}, {3, 9}, {6, 4}, {20, 13}, {75, 11}};
+  const ZepRoiSize sizes[] = {{1, 1}, {3, 9}, {6, 4}, {20, 13}, {75, 11}, {600, 1}};
   const ZepRoiSize kernels[] = {{1, 1}, {3, 3}, {2, 2}, {5, 3}, {1, 5}, {9, 1}, {4, 9}, {17, 7}, {60, 40}};
   const ZepBorderType borders[] = {zepReplicate,
                                    zepMirror,
@@ -228,25 +228,26 @@ void draw(double* numbers, int n) {
 }
 
 TEST(General, ConvolvesDoubles) {
-  static Doubles source, result;
+  static Doubles source;
+  const Guarded<double> result(21, 5, Edge::left);
   for (int i = 0; i < int(std::size(source.numbers)); ++i) source.numbers[i] = i * i % 97;
   const double kernel[] = {1, 2, 3, 40, 50, 60};
   uint8_t buffer[4096];
   for (const ZepPoint anchor : {ZepPoint{0, 0}, {2, 1}, {-1, 5}}) {
     const double* const first = source.numbers + 64 * 10 + 10;
-    ASSERT_EQ(zepiFilter_64f_C1R(first, Doubles::kStep, result.numbers, Doubles::kStep, {21, 5}, kernel,
-                                 {3, 2}, anchor, buffer),
+    ASSERT_EQ(zepiFilter_64f_C1R(first, Doubles::kStep, result.data, result.step, {21, 5}, kernel, {3, 2},
+                                 anchor, buffer),
               zepStsNoErr);
     for (int y = 0; y < 5; ++y)
       for (int x = 0; x < 21; ++x) {
         double sum = 0;
         for (int i = 0; i < 6; ++i)
           sum += kernel[i] * first[64 * (y + anchor.y - i / 3) + x + anchor.x - i % 3];
-        ASSERT_EQ(result.numbers[64 * y + x], sum) << x << ' ' << y;
+        ASSERT_EQ(result[y][x], sum) << x << ' ' << y;
       }
   }
   const auto status = [&](int srcStep, uint8_t* buffer) {
-    return zepiFilter_64f_C1R(source.numbers, srcStep, result.numbers, 80, {10, 2}, kernel, {3, 2}, {2, 1},
+    return zepiFilter_64f_C1R(source.numbers, srcStep, result.data, 80, {10, 2}, kernel, {3, 2}, {2, 1},
                               buffer);
   };
   EXPECT_EQ(status(96, buffer), zepStsNoErr);

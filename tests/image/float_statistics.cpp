@@ -123,28 +123,27 @@ TEST(Moments, AddInTheOrderOfTheVariant) {
 }
 
 TEST(Moments, CountFromAnyOrigin) {
-  const float ones[6] = {1, 1, 1, 1, 1, 1};
+  const float pixels[9] = {1, 2, 3, 4, 5, 6, 7, 8, 9};
   MomentState state;
   double value = 7;
   EXPECT_EQ(zepiGetSpatialMoment_64f(state, 0, 0, 0, {0, 0}, &value), zepStsChannelErr);
-  EXPECT_EQ(zepiMoments64f_32f_C1R(ones, 12, {3, 2}, state), zepStsNoErr);
+  EXPECT_EQ(zepiMoments64f_32f_C1R(pixels, 12, {3, 3}, state), zepStsNoErr);
   for (int y = 0; y <= 3; ++y)
     for (int x = 0; x + y <= 3; ++x)
       for (ZepPoint offset : {ZepPoint{0, 0}, {10, 20}, {-1, 2}}) {
         double expected = 0;
-        for (int row = 0; row < 2; ++row)
-          for (int column = 0; column < 3; ++column)
-            expected += std::pow(column + offset.x, x) * std::pow(row + offset.y, y);
+        for (int i = 0; i < 9; ++i)
+          expected += pixels[i] * std::pow(i % 3 + offset.x, x) * std::pow(i / 3 + offset.y, y);
         EXPECT_EQ(zepiGetSpatialMoment_64f(state, x, y, 0, offset, &value), zepStsNoErr);
         EXPECT_EQ(value, expected) << x << ' ' << y << " from " << offset.x;
       }
   EXPECT_EQ(zepiGetSpatialMoment_64f(state, 2, 2, 0, {0, 0}, &value), zepStsSizeErr);
   EXPECT_EQ(zepiGetSpatialMoment_64f(state, -1, 1, 0, {0, 0}, &value), zepStsSizeErr);
   EXPECT_EQ(zepiGetSpatialMoment_64f(state, 0, 0, 1, {0, 0}, &value), zepStsChannelErr);
-  EXPECT_EQ(zepiMoments64f_32f_C1R(ones, 0, {0, 2}, state), zepStsStepErr);
-  EXPECT_EQ(zepiMoments64f_32f_C1R(ones, 8, {3, 2}, state), zepStsStrideErr);
+  EXPECT_EQ(zepiMoments64f_32f_C1R(pixels, 0, {0, 2}, state), zepStsStepErr);
+  EXPECT_EQ(zepiMoments64f_32f_C1R(pixels, 8, {3, 2}, state), zepStsStrideErr);
   state.kind = 32;
-  EXPECT_EQ(zepiMoments64f_32f_C1R(ones, 0, {0, 2}, state), zepStsContextMatchErr);
+  EXPECT_EQ(zepiMoments64f_32f_C1R(pixels, 0, {0, 2}, state), zepStsContextMatchErr);
 }
 
 struct Extrema {

@@ -86,6 +86,13 @@ TEST(Histogram, CountsIntegers) {
   }
 }
 
+TEST(Histogram, CountsAMillionEqualPixels) {
+  Picture<uint16_t> image(1000, 1000);
+  image.draw([](int, int) { return 5; });
+  Bins bins(zepType16u, 0, 65536, 257);
+  EXPECT_EQ(bins.count(image)[0], 1000000u);
+}
+
 TEST(Histogram, NeedsNoBufferForSmallImages) {
   const Guarded<uint8_t> pages(1, 1, Edge::right);
   uint8_t* const unreadable = pages.data + 1;

@@ -1,4 +1,5 @@
-// Pixels whose rows begin or end at an unreadable page: any access outside of a row faults.
+// Pixels whose rows begin or end at an unreadable page: any access outside of a row faults, also above
+// the first one and below the last one.
 #pragma once
 
 #include <cstddef>
@@ -19,10 +20,11 @@ class Guarded {
   Guarded(int width, int height, Edge edge) : width(width), height(height) {
     const std::size_t row = (width * sizeof(T) + kPage - 1) / kPage * kPage;
     step = int(row + kPage);
-    size = kPage + std::size_t(step) * height;
+    size = std::size_t(step) * (height + 2);
     memory = reserve(size);
-    for (int y = 0; y < height; ++y) unlock(memory + kPage + std::size_t(step) * y, row);
-    data = reinterpret_cast<T*>(memory + kPage + (edge == Edge::right ? row - width * sizeof(T) : 0));
+    char* const first = memory + step;
+    for (int y = 0; y < height; ++y) unlock(first + std::size_t(step) * y, row);
+    data = reinterpret_cast<T*>(first + (edge == Edge::right ? row - width * sizeof(T) : 0));
   }
   ~Guarded() { release(memory, size); }
   Guarded(const Guarded&) = delete;

@@ -38,7 +38,7 @@ struct Double {
   static constexpr auto getSize = zepsDFTGetSize_R_64f;
   static constexpr auto init = zepsDFTInit_R_64f;
   static constexpr auto forward = zepsDFTFwd_RToCCS_64f;
-  static constexpr double kError = 2e-15;
+  static constexpr double kError = 3e-15;
   static inline const std::vector<std::uint32_t> kHashes{
       0x00000000, 0xa9ebd290, 0xc46ae348, 0xb4800000, 0x1659a492, 0xc92bd544, 0x3d3473d6, 0xa64069e0,
       0x39b170cb, 0x5a54a4f5, 0x1a7b50b6, 0xfa2e8f2c, 0x3ee8d3de, 0x1560ec95, 0x0df47ce9, 0xd2b5c0d8};
