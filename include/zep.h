@@ -355,7 +355,8 @@ ZEP_API ZepStatus zepiCopyReplicateBorder_32f_C1IR(float* pSrcDst, int srcDstSte
  * it. A copy works, too, or the filter answers zepStsContextMatchErr: then have ...Init write it there. */
 
 /* Gaussian blur with a kernel of kernelSize x kernelSize pixels, an odd number from 3 on. sigma is above 0,
- * usually 0.15f * kernelSize + 0.35f. Bytes may be off by 1, 16-bit pixels by 21.
+ * usually 0.15f * kernelSize + 0.35f. Bytes may be off by 1 then, and 16-bit pixels by 21; by more in kernels
+ * of more than 37 x 37 pixels (by 74 with 249 x 249).
  *
  * A specification serves images of any size, with the type of pixels and the border that Init got; the buffer
  * is for images of roiSize. */
@@ -407,7 +408,7 @@ ZEP_API ZepStatus zepiFilterBox_64f_C1R(const double* pSrc, int srcStep, double*
                                         ZepRoiSize dstRoiSize, ZepRoiSize maskSize, ZepPoint anchor);
 
 /* The middle one of all pixels under a mask around each pixel; both sides of the mask are odd. borderType is
- * zepReplicate or zepConstant, with any sides added, or zepMoreAround. */
+ * zepReplicate or zepConstant, with any sides added. */
 ZEP_API ZepStatus zepiFilterMedianBorderGetBufferSize(ZepRoiSize roiSize, ZepRoiSize maskSize,
                                                       ZepDataType dataType, int numChannels,
                                                       int32_t* pBufferSize);
@@ -624,8 +625,8 @@ ZEP_API ZepStatus zepiEigenValsVecs_32f_C1R(const float* pSrc, int srcStep, floa
 
 /* Straight lines through the pixels that are not 0, by the Hough transform. delta says how finely lines are
  * told apart, as { 1, 0.01745329f } for a pixel and a degree. A line needs more than `threshold` pixels. In
- * images thousands of pixels wide, a long line may count for only a third of its pixels, and its rho be off
- * by a few.
+ * images thousands of pixels wide, a long line may count for only a part of its pixels (a third at 4000, a
+ * seventh at 8000), and its rho be off by a few.
  *
  * pLine has room for maxLineCount lines and gets the strongest ones, the strongest first; pLineCount tells
  * how many. The second function finds only lines between dstRoi[0] and dstRoi[1], and brings their angles

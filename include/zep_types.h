@@ -94,7 +94,7 @@ typedef int32_t ZepDataType;
 enum { zepType8u = 1, zepType16u = 5, zepType16s = 7, zepType32f = 13, zepType64f = 19 };
 
 /* What stands beyond the edges of an image abcd; v is a value of yours. Add the sides at which the image goes
- * on in memory: the pixels there are read instead. */
+ * on in memory: the pixels there are read instead. zepMoreAround alone will do, too. */
 typedef int32_t ZepBorderType;
 enum {
   zepReplicate = 1, /* aaa|abcd|ddd */
