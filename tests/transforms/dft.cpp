@@ -26,7 +26,7 @@ struct Single {
   static constexpr auto getSize = zepsDFTGetSize_R_32f;
   static constexpr auto init = zepsDFTInit_R_32f;
   static constexpr auto forward = zepsDFTFwd_RToCCS_32f;
-  static constexpr double kError = 1e-6;
+  static constexpr double kError = 1e-6, kErrorOfLongOnes = 1e-6;
   static inline const std::vector<std::uint32_t> kHashes{
       0x00000000, 0x9e29d010, 0xd0692a30, 0xad000000, 0xa9146030, 0x48810a28, 0x4a0edeab, 0x87ad1fd0,
       0x1f88d786, 0x1d25a8ff, 0x28c45dc7, 0xfd411e04, 0xaaa36ac5, 0x32680dc0, 0x5301e445, 0xe3529f60};
@@ -38,7 +38,7 @@ struct Double {
   static constexpr auto getSize = zepsDFTGetSize_R_64f;
   static constexpr auto init = zepsDFTInit_R_64f;
   static constexpr auto forward = zepsDFTFwd_RToCCS_64f;
-  static constexpr double kError = 3e-15;
+  static constexpr double kError = 2e-15, kErrorOfLongOnes = 3e-15;
   static inline const std::vector<std::uint32_t> kHashes{
       0x00000000, 0xa9ebd290, 0xc46ae348, 0xb4800000, 0x1659a492, 0xc92bd544, 0x3d3473d6, 0xa64069e0,
       0x39b170cb, 0x5a54a4f5, 0x1a7b50b6, 0xfa2e8f2c, 0x3ee8d3de, 0x1560ec95, 0x0df47ce9, 0xd2b5c0d8};
@@ -104,7 +104,7 @@ TYPED_TEST(Dft, IsTheSpectrum) {
     for (int k = 0; k <= n / 2; ++k)
       error = std::max({error, std::fabs(double(dst.data[2 * k] - scale * expected[k].real())),
                         std::fabs(double(dst.data[2 * k + 1] - scale * expected[k].imag()))});
-    EXPECT_LT(error, TypeParam::kError * scale * root);
+    EXPECT_LT(error, (n < 10000 ? TypeParam::kError : TypeParam::kErrorOfLongOnes) * scale * root);
     EXPECT_EQ(dst.data[1], 0);
     if (n % 2 == 0) {
       EXPECT_EQ(dst.data[n + 1], 0);

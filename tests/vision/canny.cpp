@@ -11,13 +11,16 @@
 
 namespace {
 
-// With a buffer of exactly the reported size, before or behind which nothing can be touched.
+// With buffers of exactly the reported size: nothing before the first and behind the second can be touched.
 ZepStatus findEdges(Picture<float>& dx, Picture<float>& dy, Picture<uint8_t>& edges, float low, float high) {
   int32_t bytes;
   EXPECT_EQ(zepiCannyGetSize(dx.size, &bytes), zepStsNoErr);
-  const Guarded<uint8_t> buffer(bytes, 1, Edge(dx.size.width % 2));
-  return zepiCanny_32f8u_C1R(dx.data(), dx.step, dy.data(), dy.step, edges.data(), edges.step, dx.size, low,
-                             high, buffer.data);
+  const auto findWith = [&](const Guarded<uint8_t>& buffer) {
+    return zepiCanny_32f8u_C1R(dx.data(), dx.step, dy.data(), dy.step, edges.data(), edges.step, dx.size, low,
+                               high, buffer.data);
+  };
+  EXPECT_EQ(findWith({bytes, 1, Edge::left}), zepStsNoErr);
+  return findWith({bytes, 1, Edge::right});
 }
 
 std::vector<int> edgesOf(ZepRoiSize size, const std::vector<float>& dx, const std::vector<float>& dy,
