@@ -372,12 +372,20 @@ static bool hasExactSums(Size mask) {
   return columns * mask.height <= (std::is_signed_v<T> ? 512 : 256);
 }
 
+// From variant 2 on, the factors of two masks are constants, which don't follow the thread.
+static float factorForWords(Size mask) {
+  const bool isConstant = kVariant >= 2 && mask.width == mask.height;
+  if (isConstant && mask.width == 3) return 1.0f / 9;
+  if (isConstant && mask.width == 5) return 1.0f / 25;
+  return factorOf(mask);
+}
+
 template <class T>
 static ZepStatus filterWords(const T* src, int srcStep, T* dst, int dstStep, ZepRoiSize size, ZepRoiSize mask,
                              int borderType, const T* borderValue, u8* buffer) {
   return filterBox(
       src, srcStep, dst, dstStep, size, mask, borderType, borderValue, buffer, [](const BoxCall<T>& call) {
-        const Product<T> product{factorOf(call.mask)};
+        const Product<T> product{factorForWords(call.mask)};
         if (hasExactSums<T>(call.mask))
           call.inTasks(!call.isSmall || !call.isInPlace, [&](const Task<T>& task, bool) {
             if (call.mask.width == 3 && call.mask.height == 3)

@@ -1,6 +1,7 @@
 // Means over windows.
 #include <gtest/gtest.h>
 
+#include <cfenv>
 #include <cmath>
 #include <vector>
 
@@ -101,6 +102,22 @@ TEST(Box, RoundsHalvesAsTheVariantDoes) {
   EXPECT_EQ(firstMean(kBytes, 2, 0, true), goesAwayInPlace ? 1 : 0);
   EXPECT_EQ(firstMean(kWords, 4, 2, true), goesAway ? 3 : 2);
   EXPECT_EQ(firstMean(kSigned, -4, -2, false), goesAway ? -3 : -2);
+}
+
+// Other masks may change it by one.
+TEST(Box, KeepsGreyUnderTwoMasksHoweverTheThreadRounds) {
+  const auto meanOfGrey = [](int side, int rounding) {
+    const std::vector<uint16_t> grey(64, 1000);
+    std::vector<uint16_t> means(64);
+    const Guarded<uint8_t> buffer = bufferFor({8, 8}, {side, side}, zepType16u);
+    std::fesetround(rounding);
+    zepiFilterBoxBorder_16u_C1R(grey.data(), 16, means.data(), 16, {8, 8}, {side, side}, zepReplicate,
+                                nullptr, buffer.data);
+    std::fesetround(FE_TONEAREST);
+    return means[0];
+  };
+  EXPECT_EQ(meanOfGrey(3, FE_DOWNWARD), 1000);
+  EXPECT_EQ(meanOfGrey(5, FE_UPWARD), 1000);
 }
 
 // Images of one colour keep it.
