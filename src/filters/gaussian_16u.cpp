@@ -25,21 +25,28 @@ using Single5 = InOrder<kFuses ? "CbDa+e" : "Abcde">;
 using Block5 = InOrder<kFuses ? "Edcba" : "CdAbe+">;
 using Block = InGroups<kFuses ? "Fedcba+" : "Abcdef+", kFuses>;
 
-// Running sums as variant 5 has them: kSums, of which the first eight also take the taps that are left.
+// Running sums as variant 5 has them: kSums, of which the first eight also take the taps that are left, and
+// those that stand before a boundary.
 template <int kSums>
 struct DealtToTheEnd {
+  int before = 0;
+
   auto operator()(const auto& p) const {
     decltype(p.zero()) sums[kSums], eight[8];
     clear<kSums>(sums);
     int t = 0;
+    const auto dealToEight = [&](auto& eight, int end) ZEP_INLINE_LAMBDA {
+      while (t < end)
+        for (int i = 0; i < 8; ++i)  // not i = t % 8, which would put the sums into memory
+          if (t < end) eight[i] = eight[i] + p(t++);
+    };
+    dealToEight(sums, before);
     dealTerms<kSums>(sums, p, t, p.taps());
     repeat<8>([&](int i) ZEP_INLINE_LAMBDA {
       eight[i] = sums[i];
       if (kSums == 16) eight[i] = eight[i] + sums[i + kSums - 8];
     });
-    while (t < p.taps())
-      for (int i = 0; i < 8; ++i)  // not i = t % 8, which would put the sums into memory
-        if (t < p.taps()) eight[i] = eight[i] + p(t++);
+    dealToEight(eight, p.taps());
     return joined<8>(eight);
   }
 };
@@ -129,7 +136,8 @@ class WordFilter {
       addSingle(Single5());
       addBlocks(Block5());
     } else {
-      if (kVariant == 3 && kernel.taps >= 16)
+      constexpr int kMany = kVariant == 3 ? 16 : kVariant == 4 ? 2400 : 333;
+      if (kVariant >= 3 && kernel.taps >= kMany)
         addFromBoundary(windows, to, blocks, n);
       else
         addSingle(SingleOutput());
@@ -137,12 +145,12 @@ class WordFilter {
     }
   }
 
-  // The running sums begin at a multiple of 32 bytes in memory, so that outputs side by side differ.
+  // With many taps, running sums begin at a multiple of 32 bytes in memory: outputs side by side differ.
   [[gnu::flatten]] void addFromBoundary(const u16* windows, u16* to, std::ptrdiff_t from,
                                         std::ptrdiff_t end) const {
     for (std::ptrdiff_t i = from; i < end; ++i) {
-      const Products products{Element{0}, AlongRow<u16>{windows + i}, kernel};
-      const float sum = AcrossRegisters<8>{pixelsBefore(windows + i, 32)}(products);
+      const int before = pixelsBefore(windows + i, 32, kVariant == 5 ? 0 : kernel.taps);
+      const float sum = SingleOutput{before}(Products{Element{0}, AlongRow<u16>{windows + i}, kernel});
       to[i] = firstLane(ToPixels<Fraction::truncated>{unit}(Vec<float, 8>(sum)));
     }
   }

@@ -125,8 +125,7 @@ struct Taps {
 // Running sums begin where the taps meet a boundary of the registers, if they ever do.
 InRegisterOrder acrossRegisters(Taps taps) {
   if (kVariant >= 4 && taps.count < 57) return {0};
-  const bool isAligned = reinterpret_cast<std::uintptr_t>(taps.first) % sizeof(float) == 0;
-  return {isAligned ? gaussian::pixelsBefore(taps.first, kVariant >= 3 ? 32 : 16) : taps.count};
+  return {gaussian::pixelsBefore(taps.first, kVariant >= 3 ? 32 : 16, taps.count)};
 }
 
 // ---- Rows and columns

@@ -3,6 +3,7 @@
 #include <xmmintrin.h>
 
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 #include "core/dispatch.h"
@@ -146,6 +147,30 @@ TEST(Gaussian, AddsInTheOrderOfTheVariant) {
   constexpr uint32_t kFloatSums[] = {0x68DBD88A, 0xBE880D50, 0xAE9C95BA, 0xCD8EDF6B, 0x17C4BF95, 0x762DA4D9};
   EXPECT_EQ(checksum(kWords), kWordSums[zep::variant]);
   EXPECT_EQ(checksum(kFloats), kFloatSums[zep::variant]);
+}
+
+// Where pixels stand at odd addresses none begins at a boundary, however far away that is. The only window in
+// each row is that of the middle pixel.
+template <class T>
+void testOddAddresses(const Export<T>& gaussian, int taps, int rows) {
+  const ZepRoiSize size{taps, rows};
+  const int step = taps * int(sizeof(T));
+  Numbers numbers(kSameInEveryRun);
+  std::vector<T> pixels(taps * rows), results[2] = {pixels, pixels};
+  for (T& pixel : pixels) pixel = T(numbers.below(65536));
+  const Blur blur(size, taps, taps / 5.f, zepReplicate, gaussian.type);
+  for (const int i : {0, 1}) {
+    std::vector<char> memory(step * rows + 6);
+    char* const src = &memory[1 + 4 * i];
+    std::memcpy(src, pixels.data(), step * rows);
+    gaussian.filter(reinterpret_cast<const T*>(src), step, results[i].data(), step, size, 0, blur.get(),
+                    blur.buffer.data);
+  }
+  EXPECT_EQ(results[0], results[1]);
+}
+TEST(Gaussian, TreatsOddAddressesAlike) {
+  testOddAddresses(kWords, 21, 5000);
+  testOddAddresses(kFloats, 61, 50);
 }
 
 // With many taps, sums begin at 0: no result is -0.
