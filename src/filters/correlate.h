@@ -21,9 +21,9 @@ struct Weights {
 };
 
 // Variant 5 begins its sums with 0, but with the first product where the kernel is small.
-inline float startOfSums(ZepRoiSize kernel) {
+inline float startOfSums(Size kernel) {
   const auto [width, height] = kernel;
-  const int longer = width > height ? width : height;
+  const std::ptrdiff_t longer = width > height ? width : height;
   const bool isSmall = (longer == 3 || longer == 5) && (width == height || width == 1 || height == 1);
   return isSmall ? -0.0f : 0.0f;
 }
@@ -197,6 +197,26 @@ void correlate(Image<const S> src, Image<T> dst, Size size, const Weights<T>& we
   else
     correlateInGroups<1, kN>(src, dst, size, weights, isPadded);
   if constexpr (kVariant >= 5 && std::is_same_v<S, T>) correlateLeftRows(src, dst, size, weights);
+}
+
+// The weights of floats that lie at `first` and before it. Columns beyond the last multiple of 8 are added
+// after all others.
+inline Weights<float> weightsOf(const float* first, Size kernel) {
+  const auto [width, height] = kernel;
+  return {first, width, height, width < 8 ? width : width & -8, 0};
+}
+
+// The same for images of floats, whose sums have orders that hang on the variant and the width.
+inline void correlateFloats(Image<const float> src, Image<float> dst, Size size, const float* first,
+                            Size kernel, bool isPadded = false) {
+  Weights<float> weights = weightsOf(first, kernel);
+  if constexpr (kVariant >= 5) {
+    weights.start = startOfSums(kernel);
+    weights.columns = kernel.width;
+  } else if (kVariant > 0 && size.width >= 8 && (kVariant >= 3 || size.width > kernel.width + 8)) {
+    weights.start = -0.0f;
+  }
+  correlate(src, dst, size, weights, isPadded);
 }
 
 }  // namespace zep::ZEP_VARIANT

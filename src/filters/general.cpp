@@ -20,6 +20,7 @@ struct ZepiFilterBorderSpec {
 
   std::ptrdiff_t weights() const { return std::ptrdiff_t(kernelSize.width) * kernelSize.height; }
   const float* kernel() const { return reinterpret_cast<const float*>(this + 1); }
+  const float* firstWeight() const { return kernel() + weights() - 1; }
 };
 static_assert(sizeof(ZepiFilterBorderSpec) == 128);
 
@@ -52,23 +53,9 @@ ZepStatus zepiFilterBorderInit_32f(const float* pSrcKernel, ZepRoiSize kernelSiz
 // The bytes behind a copied piece that may be read with it. The buffer has room for more.
 static constexpr int kPadding = 32;
 
-// Columns beyond the last multiple of 8 are added after all others.
-static Weights<float> weightsOf(const ZepiFilterBorderSpec& spec) {
-  const auto [width, height] = spec.kernelSize;
-  return {spec.kernel() + spec.weights() - 1, width, height, width < 8 ? width : width & -8, 0};
-}
-
 // Filters a piece whose windows are all in memory.
 static void filterPiece(const Piece<float, float>& piece, const ZepiFilterBorderSpec& spec) {
-  const auto [width, height] = spec.kernelSize;
-  Weights<float> weights = weightsOf(spec);
-  if constexpr (kVariant >= 5) {
-    weights.start = startOfSums(spec.kernelSize);
-    weights.columns = width;
-  } else if (kVariant > 0 && piece.size.width >= 8 && (kVariant >= 3 || piece.size.width > width + 8)) {
-    weights.start = -0.0f;
-  }
-  correlate(piece.src, piece.dst, piece.size, weights, piece.isCopied);
+  correlateFloats(piece.src, piece.dst, piece.size, spec.firstWeight(), spec.kernelSize, piece.isCopied);
 }
 
 // The caller's rounding only counts in narrow pieces, those at the left and right edges above all; in
@@ -116,7 +103,7 @@ static void filterPiece(const Piece<u16, u16>& piece, const ZepiFilterBorderSpec
   const auto [width, height] = piece.size;
   const std::ptrdiff_t columns = smallest(width, kColumns), rows = std::size(sums) / columns;
   const Image<float> results{sums, columns * std::ptrdiff_t(sizeof(float))};
-  const Weights<float> weights = weightsOf(spec);
+  const Weights<float> weights = weightsOf(spec.firstWeight(), spec.kernelSize);
   const bool asAsked = roundsAsAsked(spec, width);
   for (std::ptrdiff_t y = 0; y < height; y += rows)
     for (std::ptrdiff_t x = 0; x < width; x += columns) {

@@ -122,21 +122,16 @@ static ZepStatus convolveByTransforms(const ConvolutionPlan& plan, Image<const f
 // filter for each of their rows.
 static void convolveInside(const ConvolutionPlan& plan, Image<const float> image, Image<const float> kernel,
                            Image<float> dst, Workspace buffer) {
-  const auto filter = [&](Image<const float> from, const float* lastWeight, Size window, Image<float> to) {
-    const float start = startOfSums({int(window.width), int(window.height)});
-    correlate(from, to, plan.result,
-              Weights<float>{lastWeight, window.width, window.height, window.width, start});
-  };
   const auto [width, height] = plan.kernel;
   if (plan.way == Way::direct) {
     const Image<float> packed{buffer.take<float>(width * height, 64), width * s64(sizeof(float))};
     copyImage(plan.kernel, kernel, packed);
-    return filter(image, packed.first + width * height - 1, plan.kernel, dst);
+    return correlateFloats(image, dst, plan.result, packed.first + width * height - 1, plan.kernel);
   }
   const Image<float> sums = buffer.takeImage<float>(plan.result);  // read and written as vectors only
   fillImage(plan.result, 0.f, dst);
   for (s64 y = 0; y < height; ++y) {
-    filter(image.from(0, y), kernel.row(height - 1 - y) + width - 1, {width, 1}, sums);
+    correlateFloats(image.from(0, y), sums, plan.result, kernel.row(height - 1 - y) + width - 1, {width, 1});
     mapImage(
         plan.result, [](auto a, auto b) { return a + b; }, dst, Image<const float>(sums),
         Image<const float>(dst));
