@@ -155,7 +155,7 @@ static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, voi
   for (s64 k = 0; k < results; k += step) {
     const s64 before = k ? m - 1 : 0;  // samples that the block repeats, and results that it spoils
     transform(x + k - before, smallest(step + before, n - k + before), spectrum);
-    multiplySpectra(taps, spectrum, size / 2 + 1);
+    multiplySpectra<ComplexSums::rounded>(taps, spectrum, size / 2 + 1);
     inverse(record, spectrum, spectrum, work);
     __builtin_memcpy(y + k, spectrum + before, smallest(step, results - k) * sizeof(T));
   }

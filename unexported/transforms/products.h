@@ -9,19 +9,7 @@
 
 namespace zep::ZEP_VARIANT::dft {
 
-enum class Sums { rounded, fused };  // fused: variants 4 and 5 round the first product together with the sum
-
-// The products with the imaginary part of a are always rounded first.
-template <Sums kSums, class V>
-ZEP_INLINE Complex<V> product(Complex<V> a, Complex<V> b) {
-  const V re = a.im * b.im, im = a.im * b.re;
-  if constexpr (kSums == Sums::fused)
-    return {multiplyAdd(a.re, b.re, -re), multiplyAdd(a.re, b.im, im)};
-  else  // In registers: g++ 12 fuses loops of alternating sums and differences, whatever -ffp-contract says.
-    return {inRegister(a.re * b.re) - re, inRegister(a.re * b.im) + im};
-}
-
-template <Sums kSums, class T>
+template <ComplexSums kSums, class T>
 void multiplyPoints(const T* a, const T* b, T* dst, s64 n) {
   forPoints<T>(n, [=]<class V>(s64 i, V) {
     putPoints(dst + 2 * i, product<kSums>(pointsAt<V>(a + 2 * i), pointsAt<V>(b + 2 * i)));
@@ -33,7 +21,7 @@ void multiplyPoints(const T* a, const T* b, T* dst, s64 n) {
 template <class T>
 ZepStatus multiply(const T* pSrc1, const T* pSrc2, T* pDst, int len) {
   if (const ZepStatus error = checkImages({len, 1}, pSrc1, pSrc2, pDst)) return error;
-  multiplyPoints<Sums::fused>(pSrc2, pSrc1, pDst, len);
+  multiplyPoints<ComplexSums::fused>(pSrc2, pSrc1, pDst, len);
   return zepStsNoErr;
 }
 template <class T>
@@ -64,7 +52,7 @@ ZepStatus multiplyPacked(const T* pSrc1, const T* pSrc2, T* pDst, int len) {
   if (const ZepStatus error = checkImages({len, 1}, pSrc1, pSrc2, pDst)) return error;
   const int reals = len % 2 ? 1 : 2;
   for (int i = 0; i < reals; ++i) pDst[i] = pSrc1[i] * pSrc2[i];
-  multiplyPoints<Sums::rounded>(pSrc1 + reals, pSrc2 + reals, pDst + reals, (len - reals) / 2);
+  multiplyPoints<ComplexSums::rounded>(pSrc1 + reals, pSrc2 + reals, pDst + reals, (len - reals) / 2);
   return zepStsNoErr;
 }
 
@@ -81,12 +69,12 @@ inline ZepStatus multiplyPacked(const float* pSrc1, int src1Step, const float* p
   const Image<float> dst{pDst, dstStep};
   const s64 width = roiSize.width, height = roiSize.height;
   for (s64 y = 0; y < height; ++y)
-    multiplyPoints<Sums::fused>(a.row(y) + 1, b.row(y) + 1, dst.row(y) + 1, (width - 1) / 2);
+    multiplyPoints<ComplexSums::fused>(a.row(y) + 1, b.row(y) + 1, dst.row(y) + 1, (width - 1) / 2);
   forRealsOf(width, [=](s64 x) {
     forRealsOf(height, [=](s64 y) { dst.row(y)[x] = a.row(y)[x] * b.row(y)[x]; });
     for (s64 y = 1; y + 1 < height; y += 2) {
       const auto pointOf = [=](auto image) { return Complex<float>{image.row(y)[x], image.row(y + 1)[x]}; };
-      const auto z = product<Sums::fused>(pointOf(a), pointOf(b));
+      const auto z = product<ComplexSums::fused>(pointOf(a), pointOf(b));
       dst.row(y)[x] = z.re, dst.row(y + 1)[x] = z.im;
     }
   });
