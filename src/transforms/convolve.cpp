@@ -35,13 +35,13 @@ struct Products {
 constexpr SumOrder kGroupsOfFloats[] = {"dcAb+", "dcAb+", "dcAb+", "acbd", "Dbca+", "acegikmoBdfhjlnp+"};
 constexpr SumOrder kGroupsOfDoubles = kVariant == 5 ? "acegBdfh+" : "CD++AB++";
 
-// The sum of h[i] x[-i] over all taps, for the result at x and, in a vector, those after it.
+// sum + h[i] x[-i] for all taps, for the result at x and, in a vector, those after it
 template <class V, class T>
-ZEP_INLINE V sumOfProducts(const T* x, const T* h, s64 m) {
+ZEP_INLINE V addProducts(V sum, const T* x, const T* h, s64 m) {
   constexpr SumOrder kGroups = kSingle<T> ? kGroupsOfFloats[kVariant] : kGroupsOfDoubles;
   const auto products = Products<V, T>::of(x, h, m);
   s64 i = 0;
-  const V sum = addGroups<kGroups>(V(0), products, i, m);
+  sum = addGroups<kGroups>(sum, products, i, m);
   if constexpr (kVariant == 5 || (kVariant == 4 && kSingle<T> && sizeof(V) >= 64))
     return addSingly(sum, products, i, m);
   if constexpr (products.kStep < 0) return addSingly(sum, Rounded{products}, i, m);
@@ -52,33 +52,37 @@ ZEP_INLINE V sumOfProducts(const T* x, const T* h, s64 m) {
   return i < m ? sum + left(0) : sum;
 }
 
-// Adds tap by tap, from `from` to end - 1.
+// The results k to end - 1, tap by tap
 template <class T>
-ZEP_INLINE T addProducts(const T* x, const T* h, s64 from, s64 end, T sum) {
-  for (s64 i = from; i < end; ++i) sum = kVariant == 5 ? multiplyAdd(x[-i], h[i], sum) : sum + x[-i] * h[i];
-  return sum;
+static void convolveSingly(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 end) {
+  for (; k < end; ++k) {
+    T sum = 0;
+    for (s64 i = k < n ? 0 : k - n + 1; i < smallest(m, k + 1); ++i)
+      sum = kVariant == 5 ? multiplyAdd(x[k - i], h[i], sum) : sum + x[k - i] * h[i];
+    y[k] = sum;
+  }
 }
 
-// The results k to end - 1, for which not all taps meet an element
+// The results k to end - 1, for which some taps meet zeros instead of elements. The others are there already.
 template <class T>
 static void convolveEnd(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 end) {
-  constexpr int N = 8;
-  const auto firstTap = [=](s64 k) { return k < n ? 0 : k - n + 1; };
-  const auto endOfTaps = [=](s64 k) { return smallest(m, k + 1); };
+  constexpr int N = 16;  // results at a time, and taps
+  // Few taps are faster singly. In variant 5 they must not fill a group, which has an order of its own.
+  if (m < (kVariant == 5 ? kLanes<T> : N)) return convolveSingly(x, n, h, m, y, k, end);
+  // An infinite tap would make NaN of the zeros. It shows in the first result that has all taps. Only variant 5
+  // has an order to keep here.
+  if (kVariant < 5 && !__builtin_isfinite(y[m - 1])) return convolveSingly(x, n, h, m, y, k, end);
   for (; k < end; k += N) {
-    const s64 from = firstTap(k + N - 1), to = endOfTaps(k);  // the taps that all N results have
-    const bool hasCommon = from < to;
-    T sums[N] = {};
-    if (hasCommon) store(sums, sumOfProducts<Vec<T, N>>(x + k - from, h + from, to - from));
-    for (s64 i = k; i < smallest(k + N, end); ++i) {
-      T sum = sums[i - k];
-      if (hasCommon) {
-        sum = addProducts(x + i, h, firstTap(i), from, sum);
-        y[i] = addProducts(x + i, h, to, endOfTaps(i), sum);
-      } else {
-        y[i] = addProducts(x + i, h, firstTap(i), endOfTaps(i), sum);
-      }
+    Vec<T, N> sum(0);
+    for (s64 i = k < n ? 0 : (k - n + 1) & -N; i < smallest(m, k + N); i += N) {
+      const s64 taps = smallest(N, m - i), first = k - i - (taps - 1), behind = k - i + N;  // of the elements
+      const bool isInside = first >= 0 && behind <= n;
+      T window[2 * N] = {};
+      if (!isInside)
+        for (s64 j = first < 0 ? 0 : first; j < smallest(behind, n); ++j) window[j - first] = x[j];
+      sum = addProducts(sum, (isInside ? x + first : window) + taps - 1, h + i, taps);
     }
+    store(y + k, sum, int(smallest(N, end - k)));
   }
 }
 
@@ -89,15 +93,10 @@ static void convolveDirectly(const T* x, s64 n, const T* h, s64 m, T* y) {
                        : kVariant < 3 || sizeof(T) == 8
                            ? n < 8 || reinterpret_cast<std::uintptr_t>(y) % sizeof(T)
                            : false;
-  if (isShort) {  // tap by tap
-    for (s64 k = 0; k < results; ++k)
-      y[k] = addProducts(x + k, h, k < n ? 0 : k - n + 1, smallest(m, k + 1), T(0));
-    return;
-  }
+  if (isShort) return convolveSingly(x, n, h, m, y, 0, results);
   s64 k = m - 1;
-  convolveEnd(x, n, h, m, y, 0, k);
   const auto blocks = [&]<int N>(std::integral_constant<int, N>) ZEP_INLINE_LAMBDA {
-    for (; n - k > N; k += N) store(y + k, sumOfProducts<Vec<T, N>>(x + k, h, m));
+    for (; n - k > N; k += N) store(y + k, addProducts(Vec<T, N>(0), x + k, h, m));
   };
   blocks(std::integral_constant<int, 8 * kLanes<T>>{});
   blocks(std::integral_constant<int, 16>{});
@@ -109,9 +108,10 @@ static void convolveDirectly(const T* x, s64 n, const T* h, s64 m, T* y) {
       for (s64 i = m; i-- > 0;) sum += x[k - i] * h[i];
       y[k] = sum;
     } else {
-      y[k] = sumOfProducts<T>(x + k, h, m);
+      y[k] = addProducts(T(0), x + k, h, m);
     }
   }
+  convolveEnd(x, n, h, m, y, 0, m - 1);
   convolveEnd(x, n, h, m, y, n, results);
 }
 
