@@ -69,20 +69,25 @@ static void convolveEnd(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 e
   constexpr int N = 16;  // results at a time, and taps
   // Few taps are faster singly. In variant 5 they must not fill a group, which has an order of its own.
   if (m < (kVariant == 5 ? kLanes<T> : N)) return convolveSingly(x, n, h, m, y, k, end);
-  // An infinite tap would make NaN of the zeros. It shows in the first result that has all taps. Only variant 5
-  // has an order to keep here.
-  if (kVariant < 5 && !__builtin_isfinite(y[m - 1])) return convolveSingly(x, n, h, m, y, k, end);
+  // An infinite tap makes NaN of zeros, which only variant 5 lets happen. It shows where all taps are added.
+  const bool mayBeInfinite = kVariant < 5 && !__builtin_isfinite(y[m - 1]);
   for (; k < end; k += N) {
     Vec<T, N> sum(0);
+    bool isSpoilt = false;
     for (s64 i = k < n ? 0 : (k - n + 1) & -N; i < smallest(m, k + N); i += N) {
       const s64 taps = smallest(N, m - i), first = k - i - (taps - 1), behind = k - i + N;  // of the elements
       const bool isInside = first >= 0 && behind <= n;
       T window[2 * N] = {};
-      if (!isInside)
+      if (!isInside) {
         for (s64 j = first < 0 ? 0 : first; j < smallest(behind, n); ++j) window[j - first] = x[j];
+        for (s64 j = 0; mayBeInfinite && j < taps; ++j) isSpoilt |= !__builtin_isfinite(h[i + j]);
+      }
       sum = addProducts(sum, (isInside ? x + first : window) + taps - 1, h + i, taps);
     }
-    store(y + k, sum, int(smallest(N, end - k)));
+    if (isSpoilt)
+      convolveSingly(x, n, h, m, y, k, smallest(k + N, end));
+    else
+      store(y + k, sum, int(smallest(N, end - k)));
   }
 }
 
