@@ -1,5 +1,6 @@
 // Transforms of a few points: in(j) gives input j, out(k, z) takes output k. The points are numbers or
-// vectors. The butterflies of the FFT are others: the last bit of its results tells their order of additions.
+// vectors. From 16 points on the butterflies of the FFT are others: the last bit of its results tells their
+// order of additions.
 #pragma once
 
 #include "transforms/dft_pairs.h"
@@ -121,7 +122,9 @@ ZEP_INLINE void butterfly(In in, Out out) {
     const C a = in(j), b = in(k);
     sum = a + b, difference = a - b;
   };
-  if constexpr (R == 2) {
+  if constexpr (R == 1) {
+    out(0, in(0));
+  } else if constexpr (R == 2) {
     C s, d;
     pair(0, 1, s, d);
     out(0, s), out(1, d);

@@ -6,14 +6,30 @@
 // makes the spectrum of the samples on the way. The way back begins with that step, and is a forward
 // transform whose real and imaginary parts have changed places.
 //
-// Up to 16 samples fft_short.h has formulas. Some more have two passes, whose sizes are constants.
+// Up to 16 samples fft_short.h has formulas, and up to 8 points dft_butterflies.h. Some more have two passes,
+// whose sizes are constants.
 #pragma once
 
+#include "transforms/dft_butterflies.h"
 #include "transforms/fft.h"
 #include "transforms/fft_passes.h"
 #include "transforms/fft_short.h"
 
 namespace zep::ZEP_VARIANT {
+
+// ---- How firstPass() reads points, and lastPass() writes them: on the way back their parts change places
+
+template <bool kInverse, class T, int W>
+auto pointsFrom(const T* src) {
+  return [=](s64 k, bool) {
+    const auto z = Points<T, W>::loadPairs(src + 2 * k);
+    return kInverse ? swap(z) : z;
+  };
+}
+template <bool kInverse, class T, int W>
+auto pointsTo(T* dst) {
+  return [=](s64 k, auto z) { Points<T, W>::storePairs(dst + 2 * k, kInverse ? swap(z) : z); };
+}
 
 // ---- From the spectrum back to points
 
@@ -57,7 +73,7 @@ template <class T, int M>
 struct TwoPasses {
   static constexpr int W = lanesFor<T>(M), A = kRadices<T>.rows[M].r[0], B = kRadices<T>.rows[M].r[1];
   static constexpr s64 n = 1 << M;
-  static constexpr bool kScaledInput = kSingle<T> && kVariant == 3 && M == 6;
+  static constexpr bool kScaledInput = kSingle<T> && kVariant == 3 && (M == 5 || M == 6);
   static constexpr Scaled kScaled =
       kSingle<T> && kVariant < 3 && M == 4 ? Scaled::firstSums : Scaled::results;
   using F = Twiddles<T, W, false>;
@@ -72,12 +88,20 @@ struct TwoPasses {
                                                          kScaledInput ? 1 : scale);
   }
   [[gnu::flatten]] static void inverse(const T* src, T* dst, T scale) {
+    run<true>(pointsOfSpectrum<T, W>(src, n, halfRoots), dst, scale);
+  }
+  template <bool kInverse>
+  [[gnu::flatten]] static void transformPoints(const T* src, T* dst, T scale) {
+    run<kInverse>(pointsFrom<kInverse, T, W>(src), dst, scale);
+  }
+
+ private:
+  template <bool kInverse, class In>
+  static void run(In in, T* dst, T scale) {
     alignas(64) T buf[2 * n];
     const Vec<T, W> s(kScaledInput ? scale : 1);
-    const auto in = pointsOfSpectrum<T, W>(src, n, halfRoots);
     firstPass<T, W, A>([=](s64 k, bool upper) { return s * in(k, upper); }, buf, n);
-    lastPass<T, W, B, kScaled>(buf, n, twiddles, kScaledInput ? 1 : scale,
-                               [=](s64 k, auto z) { Points<T, W>::storePairs(dst + 2 * k, swap(z)); });
+    lastPass<T, W, B, kScaled>(buf, n, twiddles, kScaledInput ? 1 : scale, pointsTo<kInverse, T, W>(dst));
   }
 };
 
@@ -90,10 +114,12 @@ inline constexpr int kMostTwoPasses = [] {  // the largest m whose transforms ha
 
 // ---- Any number of passes
 
-// The passes of one transform of the 2^m points that a record is for
-template <class T, int W>
+// The passes of one transform of the 2^m points that a record is for: three or more, which fill whole vectors
+template <class T>
 class Passes {
  public:
+  static constexpr int W = kLanes<T>;
+
   explicit Passes(const FftRecord<T>* record)
       : order(record->order), madeFrom(record->madeFrom), halfRoots(record->tables()), table(halfRoots) {}
 
@@ -111,13 +137,19 @@ class Passes {
       if (order > kBufferless<T> && src != dst && (isAligned || !isBuffered)) points = dst;
       first(in, points, n);
     }
-    middle(points, n, n / sizeOf(plan.r[plan.count - 1]));
+    middle(points, n, n / plan.r[plan.count - 1]);
     return points;
   }
 
   template <class F>
   void last(F f) {  // f(radix, twiddles, halfRoots) runs it
     next([&](auto radix, auto twiddles) { f(radix, twiddles, decltype(twiddles){halfRoots}); });
+  }
+  template <bool kInverse>
+  void lastToPoints(const T* points, T* dst, T scale) {
+    next([=, n = n]<int R>(std::integral_constant<int, R>, auto twiddles) {
+      lastPass<T, W, R>(points, n, twiddles, scale, pointsTo<kInverse, T, W>(dst));
+    });
   }
 
   template <class F>
@@ -128,18 +160,15 @@ class Passes {
  private:
   template <class In>
   void first(In in, T* points, s64 count) {
-    pass = 1, columns = sizeOf(plan.r[0]), table = halfRoots + twiddlesLength(1, n / 2, n / 2 >= madeFrom);
-    if constexpr (W == 8)
-      if (columns == 8) return firstPass<T, W, 8>(in, points, count);
-    if constexpr (W <= 4 || kSingle<T>) firstPass<T, W, W <= 4 ? 4 : 16>(in, points, count);
+    pass = 1, columns = plan.r[0], table = halfRoots + twiddlesLength(1, n / 2, n / 2 >= madeFrom);
+    firstPass<T, W, W <= 4 ? 4 : kSingle<T> ? 16 : 8>(in, points, count);
   }
 
   void middle(T* points, s64 count, s64 end) {  // until transforms of `end` points are done
-    if constexpr (W == kLanes<T>)
-      while (columns < end)
-        next([&]<int R>(std::integral_constant<int, R>, auto twiddles) {
-          middlePass<T, W, R>(points, count, columns, twiddles);
-        });
+    while (columns < end)
+      next([&]<int R>(std::integral_constant<int, R>, auto twiddles) {
+        middlePass<T, W, R>(points, count, columns, twiddles);
+      });
   }
 
   // The passes up to transforms of kSquareSide points where not all have room in the work buffer. A tile is a
@@ -180,8 +209,7 @@ class Passes {
 
   template <class F>
   void withTwiddles(const T* from, s64 columns, F f) const {
-    if constexpr (W == kLanes<T>)
-      if (columns >= madeFrom) return f(Twiddles<T, W, true>{from});
+    if (columns >= madeFrom) return f(Twiddles<T, W, true>{from});
     f(Twiddles<T, W, false>{from});
   }
 
@@ -194,53 +222,40 @@ class Passes {
   alignas(64) T few[1 << kBufferless<T>];
 };
 
-// Calls f(passes) with as many lanes as the points of the record need.
-template <class T, class F>
-void withPasses(const FftRecord<T>* record, F f) {
-  const auto run = [&]<int W>(std::integral_constant<int, W>) {
-    Passes<T, W> passes(record);
-    f(passes);
-  };
-  const int m = record->order - 1;
-  if constexpr (lanesFor<T>(8) > lanesFor<T>(6))
-    if (m >= 8) return run(std::integral_constant<int, lanesFor<T>(8)>{});
-  if constexpr (lanesFor<T>(6) > lanesFor<T>(4))
-    if (m >= 6) return run(std::integral_constant<int, lanesFor<T>(6)>{});
-  run(std::integral_constant<int, lanesFor<T>(4)>{});
-}
-
 template <class T>
 [[gnu::noinline]] void forwardInPasses(const FftRecord<T>* record, const T* src, T* dst, void* work) {
+  constexpr int W = kLanes<T>;
   const s64 n = s64{1} << (record->order - 1);
-  withPasses(record, [&]<int W>(Passes<T, W>& passes) {
-    const auto in = [=](s64 k, bool) { return Points<T, W>::loadPairs(src + 2 * k); };
-    const T* const points = passes.runAllButLast(in, src, dst, work);
-    passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto halfRoots) {
-      lastPassToSpectrum<T, W, R>(points, dst, n, twiddles, halfRoots, record->scales.forward);
-    });
+  Passes<T> passes(record);
+  const T* const points = passes.runAllButLast(pointsFrom<false, T, W>(src), src, dst, work);
+  passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto halfRoots) {
+    lastPassToSpectrum<T, W, R>(points, dst, n, twiddles, halfRoots, record->scales.forward);
   });
 }
 
 template <class T>
 [[gnu::noinline]] void inverseInPasses(const FftRecord<T>* record, const T* src, T* dst, void* work) {
+  constexpr int W = kLanes<T>;
   const s64 n = s64{1} << (record->order - 1);
-  withPasses(record, [&]<int W>(Passes<T, W>& passes) {
-    using P = Points<T, W>;
-    const T* points = nullptr;
-    passes.withHalfRoots([&](auto halfRoots) {
-      if (src == dst && n > s64{1} << kMostBuffered<T>) {  // tiles would overwrite what others still read
-        putPointsOfSpectrum<T, W>(dst, n, halfRoots);
-        const auto in = [=](s64 k, bool) { return swap(P::loadPairs(src + 2 * k)); };
-        points = passes.runAllButLast(in, src, dst, work);
-      } else {
-        points = passes.runAllButLast(pointsOfSpectrum<T, W>(src, n, halfRoots), src, dst, work);
-      }
-    });
-    passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto) {
-      lastPass<T, W, R>(points, n, twiddles, record->scales.inverse,
-                        [=](s64 k, auto z) { P::storePairs(dst + 2 * k, swap(z)); });
-    });
+  Passes<T> passes(record);
+  const T* points = nullptr;
+  passes.withHalfRoots([&](auto halfRoots) {
+    if (src == dst && n > s64{1} << kMostBuffered<T>) {  // tiles would overwrite what others still read
+      putPointsOfSpectrum<T, W>(dst, n, halfRoots);
+      points = passes.runAllButLast(pointsFrom<true, T, W>(src), src, dst, work);
+    } else {
+      points = passes.runAllButLast(pointsOfSpectrum<T, W>(src, n, halfRoots), src, dst, work);
+    }
   });
+  passes.template lastToPoints<true>(points, dst, record->scales.inverse);
+}
+
+template <bool kInverse, class T>
+[[gnu::noinline]] void transformInPasses(const FftRecord<T>* record, const T* src, T* dst, void* work,
+                                         T scale) {
+  Passes<T> passes(record);
+  const auto in = pointsFrom<kInverse, T, kLanes<T>>(src);
+  passes.template lastToPoints<kInverse>(passes.runAllButLast(in, src, dst, work), dst, scale);
 }
 
 // ---- Real samples
@@ -269,31 +284,24 @@ void inverse(const FftRecord<T>* record, const T* src, T* dst, void* work) {
 
 // ---- Complex points, for transforms that stand on these
 
-template <bool kInverse, class T>
-[[gnu::noinline]] void transformPoints(const FftRecord<T>* record, const T* src, T* dst, void* work,
-                                       T scale) {
-  const int m = record->order - 1, n = 1 << m;
-  const auto directed = [](auto z) { return kInverse ? swap(z) : z; };
-  if (m < 4) {  // by the definition
-    Complex<T> x[8];
-    for (int i = 0; i < n; ++i) x[i] = directed(Complex<T>{src[2 * i], src[2 * i + 1]});
-    for (int k = 0; k < n; ++k) {
-      Complex<T> sum{0, 0};
-      for (int i = 0; i < n; ++i) sum = sum + x[i] * rootOf1024<T>(i * k << (10 - m));
-      sum = directed(scale * sum);
-      dst[2 * k] = sum.re, dst[2 * k + 1] = sum.im;
-    }
-    return;
-  }
-  withPasses(record, [&]<int W>(Passes<T, W>& passes) {
-    using P = Points<T, W>;
-    const auto in = [=](s64 k, bool) { return directed(P::loadPairs(src + 2 * k)); };
-    const T* const points = passes.runAllButLast(in, src, dst, work);
-    passes.last([=]<int R>(std::integral_constant<int, R>, auto twiddles, auto) {
-      lastPass<T, W, R>(points, n, twiddles, scale,
-                        [=](s64 k, auto z) { P::storePairs(dst + 2 * k, directed(z)); });
-    });
+template <bool kInverse, int n, class T>
+void transformFew(const T* src, T* dst, T scale) {
+  const auto in = [=](int j) { return Complex<T>{src[2 * j], src[2 * j + 1]}; };
+  dft::butterfly<n, T>(in, [=](int k, Complex<T> z) {
+    T* const to = dst + 2 * (kInverse ? (n - k) % n : k);
+    to[0] = scale * z.re, to[1] = scale * z.im;
   });
+}
+
+template <bool kInverse, class T>
+void transformPoints(const FftRecord<T>* record, const T* src, T* dst, void* work, T scale) {
+  const int order = record->order - 1;
+  const auto areFew =
+      withConstant<0, 3>(order, [=](auto m) { transformFew<kInverse, 1 << m>(src, dst, scale); });
+  if (areFew) return;
+  const auto hasTwoPasses = withConstant<4, kMostTwoPasses<T>>(
+      order, [=](auto m) { TwoPasses<T, m>::template transformPoints<kInverse>(src, dst, scale); });
+  if (!hasTwoPasses) transformInPasses<kInverse>(record, src, dst, work, scale);
 }
 
 }  // namespace zep::ZEP_VARIANT

@@ -136,8 +136,9 @@ inline constexpr Constants<T, M> kConstants;
 
 template <class T>
 const T* constantTables(int m) {
-  constexpr const T* kTables[] = {kConstants<T, 4>.table, kConstants<T, 5>.table, kConstants<T, 6>.table,
-                                  kConstants<T, 7>.table, kConstants<T, 8>.table, kConstants<T, 9>.table};
+  static constexpr const T* kTables[] = {kConstants<T, 4>.table, kConstants<T, 5>.table,
+                                         kConstants<T, 6>.table, kConstants<T, 7>.table,
+                                         kConstants<T, 8>.table, kConstants<T, 9>.table};
   return kTables[m - 4];
 }
 

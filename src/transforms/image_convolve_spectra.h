@@ -60,6 +60,7 @@ class PlaneConvolution {
       : rows(s64{1} << orderY),
         columns((s64{1} << orderX) / 2 + 1),
         alongRows(takeRecord(buffer, orderX, zepDivideInverse)),
+        alongRealColumns(orderY == orderX ? alongRows : takeRecord(buffer, orderY, zepDivideInverse)),
         alongColumns(takeRecord(buffer, orderY + 1, zepDivideNothing)) {
     const auto take = [&buffer](s64 floats) { return buffer.take<float>(floats, 64); };
     kernel = take(2 * columns * rows), plane = take(2 * columns * rows);
@@ -69,7 +70,7 @@ class PlaneConvolution {
   void setKernel(Image<const float> image, Size size) {
     transformRows(image, size);
     transposeImage({columns, size.height}, Image<const Pair>(pairs(plane, columns)), pairs(kernel, rows));
-    for (s64 c = 0; c < columns; ++c) transformColumn(kernel + 2 * c * rows, size.height);
+    for (s64 c = 0; c < columns; ++c) transformColumn(c, kernel + 2 * c * rows, size.height);
   }
 
   // The part of the result that begins at (x, y) goes to dst.
@@ -78,9 +79,9 @@ class PlaneConvolution {
     const Image<Pair> spectra = pairs(plane, columns);
     replaceColumns(spectra, {columns, size.height}, pairs(block, rows), spectra.from(0, y), y, part.height,
                    [&](s64 c, float* column) {
-                     transformColumn(column, size.height);
-                     multiplySpectra(kernel + 2 * c * rows, column, rows);
-                     transformPoints<true>(alongColumns, column, column, work, 1 / float(rows));
+                     transformColumn(c, column, size.height);
+                     multiplySpectra(kernel + 2 * c * rows, column, isReal(c) ? rows / 2 + 1 : rows);
+                     restoreColumn(c, column);
                    });
     for (s64 r = y; r < y + part.height; ++r) {
       inverse(alongRows, row(r), row(r), work);
@@ -99,14 +100,26 @@ class PlaneConvolution {
       forward(alongRows, row(r), row(r), work);
     }
   }
+
+  // X(0) and X(width / 2) of all rows are real, and so their columns are transformed. What is left in the
+  // places of the imaginary parts, the way back along the rows does not read.
+  bool isReal(s64 c) const { return c == 0 || c == columns - 1; }
+
   // From point `height` on, it becomes zero first.
-  void transformColumn(float* column, s64 height) const {
+  void transformColumn(s64 c, float* column, s64 height) const {
     __builtin_memset(column + 2 * height, 0, 2 * (rows - height) * sizeof(float));
-    transformPoints<false>(alongColumns, column, column, work, 1.f);
+    if (!isReal(c)) return transformPoints<false>(alongColumns, column, column, work, 1.f);
+    for (s64 r = 0; r < rows; ++r) column[r] = column[2 * r];
+    forward(alongRealColumns, column, column, work);
+  }
+  void restoreColumn(s64 c, float* column) const {
+    if (!isReal(c)) return transformPoints<true>(alongColumns, column, column, work, 1 / float(rows));
+    inverse(alongRealColumns, column, column, work);
+    for (s64 r = rows; r-- > 0;) column[2 * r] = column[r];
   }
 
   const s64 rows, columns;  // of the spectra: X(0) to X(width / 2) of each row
-  const FftRecord<float>*const alongRows, *const alongColumns;
+  const FftRecord<float>*const alongRows, *const alongRealColumns, *const alongColumns;
   float *kernel, *plane, *block, *work;
 };
 

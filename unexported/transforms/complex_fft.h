@@ -1,7 +1,6 @@
 // Transforms of 2^order complex points, with a specification in the caller's memory. No export reaches them.
 #pragma once
 
-#include "transforms/dft_butterflies.h"
 #include "transforms/fft_engine.h"
 #include "transforms/fft_specification.h"
 #include "unexported/transforms/layouts.h"
@@ -51,31 +50,12 @@ ZepStatus getComplexFftBufferSize(const FftRecord<T>* pSpec, int* pSize) {
   return zepStsNoErr;
 }
 
-// As transformPoints(), which sums up to 8 points by the definition: of equal points, only a butterfly makes
-// exact zeros.
-template <bool kInverse, class T>
-void transformComplexPoints(const FftRecord<T>* record, const T* src, T* dst, void* work, T scale) {
-  const int m = record->order - 1;
-  const auto areFew = withConstant<0, 3>(m, [=](auto order) {
-    constexpr int n = 1 << order;
-    const auto in = [=](int j) { return dft::pointsAt<T>(src + 2 * j); };
-    const auto out = [=](int k, Complex<T> z) {
-      dft::putPoints(dst + 2 * (kInverse && k ? n - k : k), scale * z);
-    };
-    if constexpr (n == 1)
-      out(0, in(0));
-    else
-      dft::butterfly<n, T>(in, out);
-  });
-  if (!areFew) transformPoints<kInverse>(record, src, dst, work, scale);
-}
-
 // pSrc and pDst have pairs of a real and an imaginary part, and may be the same.
 template <bool kInverse, class T>
 ZepStatus complexFft(const T* pSrc, T* pDst, const FftRecord<T>* pSpec, u8* pBuffer) {
   if (const ZepStatus error = checkFftCall(kComplexFft<T>, pSpec, pSrc, pDst, pBuffer)) return error;
-  transformComplexPoints<kInverse>(pSpec, pSrc, pDst, pBuffer,
-                                   kInverse ? pSpec->scales.inverse : pSpec->scales.forward);
+  transformPoints<kInverse>(pSpec, pSrc, pDst, pBuffer,
+                            kInverse ? pSpec->scales.inverse : pSpec->scales.forward);
   return zepStsNoErr;
 }
 

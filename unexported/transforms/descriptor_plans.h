@@ -40,7 +40,7 @@ struct ComplexPlan {
     if (!work && needsWork) return kBadArgument;
     const T scale = kInverse ? scales.inverse : scales.forward;
     if (fft)
-      transformComplexPoints<kInverse>(fft, src, dst, work, scale);
+      transformPoints<kInverse>(fft, src, dst, work, scale);
     else
       transformComplex<kInverse>(*dft, src, dst, up64(static_cast<T*>(work)), scale);
     return kDone;

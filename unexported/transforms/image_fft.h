@@ -58,8 +58,8 @@ void transformColumns(const ImageFft& fft, Image<const float> src, Image<float> 
   const Image<const Pair> from{reinterpret_cast<const Pair*>(src.first + 1), src.step};
   const Image<Pair> to{reinterpret_cast<Pair*>(dst.first + 1), dst.step};
   const auto transform = [&](s64, float* points) {
-    transformComplexPoints<kInverse>(fft.complexAlongY, points, points, work,
-                                     kInverse ? scales.inverse : scales.forward);
+    transformPoints<kInverse>(fft.complexAlongY, points, points, work,
+                              kInverse ? scales.inverse : scales.forward);
   };
   replaceColumns(from, {(width - 1) / 2, height}, pairs(columns, height), to, 0, height, transform);
 }

@@ -17,7 +17,7 @@ void transformPhases(const FftRecord<T>* record, From from, To to, int count, T*
     for (s64 j = 0; j < n; ++j) putPoints(room + 2 * (r * n + j), from.template at<T>(8 * j + r));
   for (s64 r = 0; r < count; ++r) {
     T* const phase = room + 2 * r * n;
-    transformComplexPoints<kInverse>(record, phase, phase, room + 2 * count * n, T(1));
+    transformPoints<kInverse>(record, phase, phase, room + 2 * count * n, T(1));
   }
   copyPoints(Pairs<T>{room}, to, count * n);
 }

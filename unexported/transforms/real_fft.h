@@ -50,9 +50,9 @@ void transformReal(const FftRecord<T>* record, const T* src, T* dst, void* work)
       const Complex<T> opposite = subtractI(even, odd);
       a = addI(even, odd), b = {opposite.re, -opposite.im};
     });
-    transformComplexPoints<true>(record, dst, dst, work, scale);
+    transformPoints<true>(record, dst, dst, work, scale);
   } else {
-    transformComplexPoints<false>(record, src, dst, work, scale);
+    transformPoints<false>(record, src, dst, work, scale);
     joinFirst(dst);
     replaceOpposites(dst, count, [=](s64 k, Complex<T>& a, Complex<T>& b) {
       const Complex<T> mirrored{b.re, -b.im};
