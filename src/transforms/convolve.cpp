@@ -54,7 +54,7 @@ ZEP_INLINE V addProducts(V sum, const T* x, const T* h, s64 m) {
 
 // The results k to end - 1, tap by tap
 template <class T>
-static void convolveSingly(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 end) {
+ZEP_INLINE void convolveSingly(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 end) {
   for (; k < end; ++k) {
     T sum = 0;
     for (s64 i = k < n ? 0 : k - n + 1; i < smallest(m, k + 1); ++i)
@@ -69,8 +69,8 @@ static void convolveEnd(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 e
   constexpr int N = 16;  // results at a time, and taps
   // Few taps are faster singly. In variant 5 they must not fill a group, which has an order of its own.
   if (m < (kVariant == 5 ? kLanes<T> : N)) return convolveSingly(x, n, h, m, y, k, end);
-  // An infinite tap makes NaN of zeros, which only variant 5 lets happen. It shows where all taps are added.
-  const bool mayBeInfinite = kVariant < 5 && !__builtin_isfinite(y[m - 1]);
+  // An infinite tap would make NaN of zeros. It shows where all taps are added.
+  const bool mayBeInfinite = !__builtin_isfinite(y[m - 1]);
   for (; k < end; k += N) {
     Vec<T, N> sum(0);
     bool isSpoilt = false;
@@ -80,7 +80,8 @@ static void convolveEnd(const T* x, s64 n, const T* h, s64 m, T* y, s64 k, s64 e
       T window[2 * N] = {};
       if (!isInside) {
         for (s64 j = first < 0 ? 0 : first; j < smallest(behind, n); ++j) window[j - first] = x[j];
-        for (s64 j = 0; mayBeInfinite && j < taps; ++j) isSpoilt |= !__builtin_isfinite(h[i + j]);
+        if (mayBeInfinite) [[unlikely]]
+          for (s64 j = 0; j < taps; ++j) isSpoilt |= !__builtin_isfinite(h[i + j]);
       }
       sum = addProducts(sum, (isInside ? x + first : window) + taps - 1, h + i, taps);
     }
