@@ -137,7 +137,8 @@ class FloatFilter {
       addUp<4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
     } else if (from < end) {
       const float* const middles = windows + from + kTaps / 2;
-      mapRowOfTaps<2>(to + from, end - from, middles, [=, own = kernel](auto at) {
+      mapRowOfTaps<2>(to + from, end - from, middles, [=, kernel = kernel](auto at) {
+        const auto own = kernel;  // which nothing that is stored can change: it stays in registers
         return order(Products{InRegisters(), tapsAround<kTaps>(at, middles), own});
       });
     }

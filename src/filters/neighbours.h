@@ -51,7 +51,8 @@ class Neighbours {
           p = above[-1 - i].from(x);
         } else {
           p = rows.first = rows.row(1);
-          repeat<kReach>([&](auto k) { p = i < height + k ? p : below[k].from(x); });
+          // Hidden, or clang chooses between the rows anew for each of the taps.
+          repeat<kReach>([&](auto k) { p = i < height + k ? p : hidden(below[k].from(x)); });
         }
         __builtin_prefetch(p + 128 / sizeof(S));  // a band has more rows than a processor follows by itself
         const auto pixels = taps(p);

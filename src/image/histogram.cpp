@@ -147,7 +147,7 @@ static void countInFewBins(ZepRoiSize size, Image<const u16> image, float first,
   for (u16* const table : tables) __builtin_memset(table, 0, (bins + 1) * sizeof(u16));
   const float binsPerValue = float(bins) / (last - first);
   for (std::ptrdiff_t y = 0; y < size.height; ++y)
-    scanRow<kN>(size.width, [=, &tables, row = image.row(y)](auto at) {
+    scanRow<kN>(size.width, [&, row = image.row(y)](auto at) {
       const auto pixel = convert<float>(at(row));
       const auto isInside = (pixel >= first) & (pixel < last);
       const auto place = (pixel - first + 0.5f) * binsPerValue;  // half a value away from the next bin
