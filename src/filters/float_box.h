@@ -191,8 +191,7 @@ class BlocksOfWindows {
 // How many floats are before the next boundary that long sums begin at; none for those that begin anywhere.
 inline std::ptrdiff_t leadOf(const float* first, std::ptrdiff_t n) {
   if (kVariant == 4 && n < 57) return 0;
-  const auto address = reinterpret_cast<std::uintptr_t>(first);
-  return address % 4 ? n : std::ptrdiff_t(-address / 4 % kFloats);
+  return elementsBefore(first, 4 * kFloats, n);
 }
 
 // All but the last pixel of the first window.

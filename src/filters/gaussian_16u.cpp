@@ -149,7 +149,7 @@ class WordFilter {
   [[gnu::flatten]] void addFromBoundary(const u16* windows, u16* to, std::ptrdiff_t from,
                                         std::ptrdiff_t end) const {
     for (std::ptrdiff_t i = from; i < end; ++i) {
-      const int before = pixelsBefore(windows + i, 32, kVariant == 5 ? 0 : kernel.taps);
+      const int before = elementsBefore(windows + i, 32, kVariant == 5 ? 0 : kernel.taps);
       const float sum = SingleOutput{before}(Products{Element{0}, AlongRow<u16>{windows + i}, kernel});
       to[i] = firstLane(ToPixels<Fraction::truncated>{unit}(Vec<float, 8>(sum)));
     }

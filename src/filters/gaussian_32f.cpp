@@ -164,7 +164,7 @@ class FloatFilter {
                                 std::ptrdiff_t width) const {
     if (!dependsOnAddress()) return withEndOrder(width, [&](auto order) { add(windows, to, 0, n, order); });
     for (std::ptrdiff_t i = 0; i < n; ++i)
-      to[i] = InRegisterOrder{pixelsBefore(windows + i, kBoundary, kernel.taps)}(
+      to[i] = InRegisterOrder{elementsBefore(windows + i, kBoundary, kernel.taps)}(
           Products{Element{0}, AlongRow<float>{windows + i}, kernel});
   }
 

@@ -161,12 +161,4 @@ struct AcrossWideRegisters {
 };
 using InRegisterOrder = std::conditional_t<kVariant == 5, AcrossWideRegisters, AcrossRegisters<>>;
 
-// How many pixels stand before the next multiple of `bytes`, or ifNone where no pixel begins at one.
-template <class T>
-int pixelsBefore(const T* p, int bytes, int ifNone) {
-  constexpr int kSize = sizeof(T);
-  const int gap = int(-reinterpret_cast<std::uintptr_t>(p) & (bytes - 1));
-  return gap % kSize ? ifNone : gap / kSize;
-}
-
 }  // namespace zep::ZEP_VARIANT::gaussian

@@ -125,7 +125,7 @@ struct Taps {
 // Running sums begin where the taps meet a boundary of the registers, if they ever do.
 InRegisterOrder acrossRegisters(Taps taps) {
   if (kVariant >= 4 && taps.count < 57) return {0};
-  return {gaussian::pixelsBefore(taps.first, kVariant >= 3 ? 32 : 16, taps.count)};
+  return {elementsBefore(taps.first, kVariant >= 3 ? 32 : 16, taps.count)};
 }
 
 // ---- Rows and columns

@@ -165,4 +165,12 @@ ZEP_INLINE V addInBlocks(V sum, const Terms& terms, auto& i, std::ptrdiff_t end,
   return joined<kLanes>(sums);
 }
 
+// How many elements stand before the next multiple of `bytes` in memory, where blocks of some sums begin.
+// ifNone, if no element begins at one.
+template <class T>
+int elementsBefore(const T* p, int bytes, int ifNone) {
+  const int gap = int(-reinterpret_cast<std::uintptr_t>(p) & (bytes - 1));
+  return gap % sizeof(T) ? ifNone : gap / int(sizeof(T));
+}
+
 }  // namespace zep::ZEP_VARIANT

@@ -72,7 +72,7 @@ void filterRowOfFew(const float* src, float* dst, std::ptrdiff_t n, const float*
   const gaussian::InOrder<kTaps == 3 ? "Abc" : "CdAbe+"> alone;
   const gaussian::InOrder<kTaps == 3 ? "Acb" : "AdeBc+"> inBlock;
   if (kTaps == 3 && n < 12) return filter(0, n, alone);
-  const std::ptrdiff_t first = isSmall ? 0 : gaussian::pixelsBefore(dst, 16, kTaps);
+  const std::ptrdiff_t first = isSmall ? 0 : elementsBefore(dst, 16, kTaps);
   const std::ptrdiff_t end = n - (n - first) % 4 - 4;
   filter(0, first, alone);
   filter(first, end, inBlock);

@@ -38,7 +38,7 @@ Blocks blocksOf(const float* dst, std::ptrdiff_t n) {
       0, 0, kIsByte ? 16 : 4, kIsByte ? 16 : 8, kIsByte ? 32 : 29, kTaps == 3 ? 16 : kTaps == 5 ? 293 : 397};
   constexpr int kSize[] = {1, 1, 4, kIsByte ? 4 : 8, kIsByte ? 8 : 4, kTaps == 3 ? 16 : 8};
   constexpr bool kCountsHead = kVariant < 4 || (kVariant == 4 && kIsByte);
-  std::ptrdiff_t head = gaussian::pixelsBefore(dst, kVariant == 2 ? 16 : 32, -1);
+  std::ptrdiff_t head = elementsBefore(dst, kVariant == 2 ? 16 : 32, -1);
   if (head < 0 || n < kLeast[kVariant] + (kCountsHead ? head : 0)) {
     if (kVariant == 2 || kVariant == 3) return {0, 0};
     head = 0;
