@@ -133,15 +133,10 @@ class FloatFilter {
 
  private:
   void add(const float* windows, float* to, std::ptrdiff_t from, std::ptrdiff_t end, auto order) const {
-    if constexpr (kTaps == 0) {
+    if constexpr (kTaps == 0)
       addUp<4>(to, from, end, AlongRow<float>{windows}, kernel, order, AsItIs());
-    } else if (from < end) {
-      const float* const middles = windows + from + kTaps / 2;
-      mapRowOfTaps<2>(to + from, end - from, middles, [=, kernel = kernel](auto at) {
-        const auto own = kernel;  // which nothing that is stored can change: it stays in registers
-        return order(Products{InRegisters(), tapsAround<kTaps>(at, middles), own});
-      });
-    }
+    else
+      addUpRow<2>(to, from, end, windows, kernel, order);
   }
 
   // Whether variants 0 and 1 have one order for a whole row of five taps.

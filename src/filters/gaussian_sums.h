@@ -1,4 +1,4 @@
-// Sums of floats for the Gaussian filter, and the orders of their additions.
+// Sums of floats for the Gaussian and the separable filter, and the orders of their additions.
 #pragma once
 
 #include "filters/gaussian.h"
@@ -80,6 +80,18 @@ void addUp(T* to, std::ptrdiff_t from, std::ptrdiff_t end, Pixels pixels, const 
                                                       [=](auto at) { at.put(to + from, sum(at)); });
   else
     mapRow<kRegisters * kLanes<float>, 16 / sizeof(T)>(to + from, end - from, sum);
+}
+
+// The same for few taps over a row of floats that is not `to`: their pixels are loaded together.
+template <int kRegisters, int kTaps, class Order>
+void addUpRow(float* to, std::ptrdiff_t from, std::ptrdiff_t end, const float* windows,
+              const Kernel<kTaps, float>& kernel, Order order) {
+  if (from >= end) return;
+  const float* const middles = windows + from + kTaps / 2;
+  mapRowOfTaps<kRegisters>(to + from, end - from, middles, [=](auto at) {
+    const auto own = kernel;  // which nothing that is stored can change: it stays in registers
+    return order(Products{InRegisters(), tapsAround<kTaps>(at, middles), own});
+  });
 }
 
 // The same for the last outputs of a row, which are few: in a whole vector, if there are as many outputs.

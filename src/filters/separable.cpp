@@ -4,7 +4,6 @@
 // same bits with every release. It depends on the place in the row, and for many taps on their address too.
 #include "core/floating_point.h"
 #include "filters/gaussian_sums.h"
-#include "filters/row_taps.h"
 #include "primitives/sizes.h"
 #include "variant.h"
 
@@ -21,6 +20,7 @@ static_assert(sizeof(ZepiFilterSeparableSpec) == 64);
 
 namespace zep::ZEP_VARIANT {
 namespace {
+using namespace gaussian;
 
 // Denormal numbers raise no trap while it lives. A caller who meets one gets all his flags back as they were.
 // Everything else is as he has set it: sums round as his thread does.
@@ -39,74 +39,33 @@ class NoDenormalTraps {
   const u32 callers;
 };
 
-// ---- Taps over pixels: tap k of a result multiplies a pixel of row(k).
-
-struct TapsOverRow {
-  const float *first, *taps;
-  int count;
-
-  const float* row(int k) const { return first + k; }
-  float tap(int k) const { return Element{k}(taps); }
+// The taps of a row or a column, where they stand in the specification: at any byte.
+struct AnyKernel {
+  struct Weights {
+    const float* first;
+    float operator[](int t) const { return Element{t}(first); }
+  };
+  static constexpr bool kIsLong = false;  // however many: results may replace the pixels they are made from
+  int taps;
+  Weights weights;
 };
 
-struct TapsOverColumns {
-  const float* const* rows;
-  std::ptrdiff_t x;
-  const float* taps;
-  int count;
-
-  const float* row(int k) const { return rows[k] + x; }
-  float tap(int k) const { return Element{k}(taps); }
-};
-
-// So few that all of it stays in registers.
+// So few that all of them stay in registers.
 template <int kTaps>
-struct FewTaps {
-  static constexpr int count = kTaps;
-  const float* rows[kTaps];
-  float taps[kTaps];
-
-  template <class Taps>
-  explicit FewTaps(const Taps& from) {
-    for (int k = 0; k < kTaps; ++k) rows[k] = from.row(k), taps[k] = from.tap(k);
-  }
-  const float* row(int k) const { return rows[k]; }
-  float tap(int k) const { return taps[k]; }
-};
-
-// The same where the pixels are in registers already.
-template <int kTaps, class Pixels>
-struct OverRegisters {
-  static constexpr int count = kTaps;
-  Pixels pixels;
-  const FewTaps<kTaps>& taps;
-
-  auto row(int k) const { return pixels(k); }
-  float tap(int k) const { return taps.tap(k); }
-};
-
-// The products of a vector of results.
-template <class At, class Taps>
-struct TapProducts {
-  At at;
-  const Taps& over;
-
-  int taps() const { return over.count; }
-  auto zero() const { return decltype(at(over.row(0)))(0); }
-  ZEP_INLINE auto operator()(int k) const { return at(over.row(k)) * over.tap(k); }
-  ZEP_INLINE auto addTo(auto sum, int k) const { return multiplyAdd(at(over.row(k)), over.tap(k), sum); }
-};
+Kernel<kTaps, float> fewOf(const AnyKernel& kernel) {
+  Kernel<kTaps, float> few;
+  for (int t = 0; t < kTaps; ++t) few.weights[t] = kernel.weights[t];
+  return few;
+}
 
 // ---- Orders of additions
 
-using gaussian::InOrder;
-using gaussian::InRegisterOrder;
 // clang-format off
 //                              v0       v1       v2        v3        v4       v5
 constexpr SumOrder kSides5[] =  {"Bacde", "Bacde", "AbCd+e", "AbCd+e", "Bacde", "Bacde"},
                    kMiddle5[] = {"Bacde", "Bacde", "AbCd+e", "AbeCd+", "Edcba", "Edcba"};
 // clang-format on
-using AllInTurn = std::conditional_t<kVariant == 5, gaussian::FusedInTurn, gaussian::InTurn>;
+using AllInTurn = std::conditional_t<kVariant == 5, FusedInTurn, InTurn>;
 
 // The same from 0 on, which differs where all products are -0.
 template <bool kFused>
@@ -117,154 +76,134 @@ struct FromZero {
   }
 };
 
-struct Taps {
-  const float* first;
-  int count;
-};
-
 // Running sums begin where the taps meet a boundary of the registers, if they ever do.
-InRegisterOrder acrossRegisters(Taps taps) {
-  if (kVariant >= 4 && taps.count < 57) return {0};
-  return {elementsBefore(taps.first, kVariant >= 3 ? 32 : 16, taps.count)};
+InRegisterOrder acrossRegisters(AnyKernel kernel) {
+  if (kVariant >= 4 && kernel.taps < 57) return {0};
+  return {elementsBefore(kernel.weights.first, kVariant >= 3 ? 32 : 16, kernel.taps)};
+}
+
+// The order in the middle of a row, where variants 3 to 5 make eight results at a time.
+auto orderInMiddle(AnyKernel kernel) {
+  if constexpr (kVariant < 3)
+    return acrossRegisters(kernel);
+  else
+    return FromZero<kVariant == 5>();
 }
 
 // ---- Rows and columns
 
+// By itself: around it, a few taps wait in the registers that it needs. Its arguments come in registers, too.
 // Several vectors side by side, so that no sum waits for the one before it, unless the order has many sums.
-template <class Taps, class Order>
-void addProducts(float* dst, std::ptrdiff_t n, const Taps& taps, Order order) {
+template <class Pixels, class Order>
+[[gnu::flatten, gnu::noinline]] void addManyProducts(float* to, std::ptrdiff_t n, Pixels pixels,
+                                                     AnyKernel kernel, Order order) {
   constexpr int kVectors = std::is_same_v<Order, InRegisterOrder> ? 1 : 4;
-  mapRow<kVectors * kLanes<float>, 4>(dst, n, [=](auto at) {
-    return order(TapProducts<decltype(at), Taps>{at, taps});
-  });
+  addUp<kVectors>(to, 0, n, pixels, kernel, order, AsItIs());
 }
 
-// The same for a few taps over a row that is not dst.
-template <int kTaps, class Order>
-void addProductsOfRow(float* dst, std::ptrdiff_t n, const FewTaps<kTaps>& taps, Order order) {
-  const float* const middles = taps.row(kTaps / 2);
-  mapRowOfTaps<4>(dst, n, middles, [=](auto at) {
-    const auto pixels = tapsAround<kTaps>(at, middles);
-    return order(
-        TapProducts<gaussian::InRegisters, OverRegisters<kTaps, decltype(pixels)>>{{}, {pixels, taps}});
-  });
-}
-template <class Order>
-void addProductsOfRow(float* dst, std::ptrdiff_t n, const TapsOverRow& taps, Order order) {
-  addProducts(dst, n, taps, order);
+struct PlainRow {  // as AlongRow, which hides its addresses: that costs up to a sixth here
+  const float* first;
+  const float* operator()(int t) const { return first + t; }
+  PlainRow from(std::ptrdiff_t x) const { return {first + x}; }
+};
+template <int>
+using PixelsOfRow = PlainRow;
+template <int kTaps>
+using PixelsOfColumns = DownRows<kTaps, float>;
+
+// The results from .. end - 1 of a row or a column. Pixels<kTaps>{source} are those under the taps.
+template <template <int> class Pixels>
+void addProducts(float* to, std::ptrdiff_t from, std::ptrdiff_t end, auto source, AnyKernel kernel,
+                 auto orderOfThree, auto orderOfFive, auto orderOfMany) {
+  if (kernel.taps == 3)
+    addUp<4>(to, from, end, Pixels<3>{source}, fewOf<3>(kernel), orderOfThree, AsItIs());
+  else if (kernel.taps == 5)
+    addUp<4>(to, from, end, Pixels<5>{source}, fewOf<5>(kernel), orderOfFive, AsItIs());
+  else
+    addManyProducts(to + from, end - from, Pixels<0>{source}.from(from), kernel, orderOfMany);
 }
 
 struct Columns {
   std::ptrdiff_t first, end;
 };
 
-// Makes the results of a row. tapsOver(pixels) are the taps for results whose windows begin there; those in
-// the middle, which need no border, have an order of their own.
-template <class TapsOver, class Single, class Middle>
-void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Columns middle,
-               TapsOver tapsOver, Single single, Middle inMiddle) {
+[[gnu::flatten, gnu::noinline]] void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row,
+                                               AnyKernel kernel) {
   const auto [left, top, right, bottom] = src.reach;
+  const std::ptrdiff_t width = src.size.width, inside = width - kernel.taps;
+  Columns middle{0, 0};
+  if (kVariant < 3 || kernel.taps == 3) {
+    // One order for all: at the sides whole vectors, which are cheaper than parts. A short row is copied
+    // whole, with its border, and filtered in one piece: three pieces take longer.
+    const Columns whole{(left + 3) / 4 * 4, width - (right + 3) / 4 * 4};
+    if (whole.end - whole.first >= 128) middle = whole;
+  } else if (inside >= 8) {  // most results are made eight at a time, in an order of their own
+    middle = {left, left + inside / 8 * 8};
+  }
+
   // Pixels with their border become results where they are, from the left to the right.
   const auto filterSide = [&](std::ptrdiff_t first, std::ptrdiff_t end) {
     if (first == end) return;
     src.copyRow(row + first, first - left, y, left + (end - first) + right);
-    addProducts(row + first, end - first, tapsOver(row + first), single);
+    addProducts<PixelsOfRow>(row, first, end, row, kernel, InOrder<"Bac">(), InOrder<kSides5[kVariant]>(),
+                             acrossRegisters(kernel));
   };
   filterSide(0, middle.first);
-  if (middle.first < middle.end)
-    addProductsOfRow(row + middle.first, middle.end - middle.first,
-                     tapsOver(src.image.row(y) + middle.first - left), inMiddle);
-  filterSide(middle.end, src.size.width);
-}
-
-[[gnu::noinline]] void filterRow(const BorderedImage<float>& src, std::ptrdiff_t y, float* row, Taps taps) {
-  const int count = taps.count;
-  const std::ptrdiff_t width = src.size.width, left = src.reach.left, inside = width - count;
-  // One order for all: at the sides whole vectors, which are cheaper than parts.
-  const auto roundedUp = [](std::ptrdiff_t pixels) { return (pixels + 3) / 4 * 4; };
-  Columns all{roundedUp(left), width - roundedUp(src.reach.right)};
-  // A short row is copied whole, with its border, and filtered in one piece: three pieces take longer.
-  if (all.end - all.first < 128) all = {0, 0};
-  // From variant 3 on, most results are made eight at a time, in an order of their own.
-  const Columns blocks = inside >= 8 ? Columns{left, left + inside / 8 * 8} : Columns{0, 0};
-
-  const auto few = [=]<int kTaps>(std::integral_constant<int, kTaps>) {
-    return [=](const float* pixels) { return FewTaps<kTaps>(TapsOverRow{pixels, taps.first, taps.count}); };
-  };
-  const auto many = [=](const float* pixels) { return TapsOverRow{pixels, taps.first, taps.count}; };
-  const std::integral_constant<int, 3> three;
-  const std::integral_constant<int, 5> five;
-  const Columns middle = kVariant < 3 ? all : blocks;
-  if (count == 3) return filterRow(src, y, row, all, few(three), InOrder<"Bac">(), InOrder<"Bac">());
-  if (count == 5)
-    return filterRow(src, y, row, middle, few(five), InOrder<kSides5[kVariant]>(),
-                     InOrder<kMiddle5[kVariant]>());
-  const InRegisterOrder across = acrossRegisters(taps);
-  if constexpr (kVariant < 3)
-    filterRow(src, y, row, middle, many, across, across);
+  const float* const windows = src.image.row(y) - left;
+  if (kernel.taps == 3)
+    addUpRow<4>(row, middle.first, middle.end, windows, fewOf<3>(kernel), InOrder<"Bac">());
+  else if (kernel.taps == 5)
+    addUpRow<4>(row, middle.first, middle.end, windows, fewOf<5>(kernel), InOrder<kMiddle5[kVariant]>());
   else
-    filterRow(src, y, row, middle, many, across, FromZero<kVariant == 5>());
+    addManyProducts(row + middle.first, middle.end - middle.first, PlainRow{windows + middle.first}, kernel,
+                    orderInMiddle(kernel));
+  filterSide(middle.end, width);
 }
 
-// By itself: around it, a few taps wait in the registers that it needs. Its arguments come in registers, too.
-template <class Order>
-[[gnu::noinline]] void addManyProducts(float* dst, std::ptrdiff_t n, const float* const* rows,
-                                       std::ptrdiff_t x, Taps taps, Order order) {
-  addProducts(dst, n, TapsOverColumns{rows, x, taps.first, taps.count}, order);
-}
-
-void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, Taps taps) {
-  const auto filter = [=](std::ptrdiff_t x, std::ptrdiff_t n, auto orderOfThree, auto orderOfFive,
-                          auto orderOfMany) {
-    const TapsOverColumns all{rows, x, taps.first, taps.count};
-    if (taps.count == 3)
-      addProducts(dst + x, n, FewTaps<3>(all), orderOfThree);
-    else if (taps.count == 5)
-      addProducts(dst + x, n, FewTaps<5>(all), orderOfFive);
-    else
-      addManyProducts(dst + x, n, rows, x, taps, orderOfMany);
-  };
+void filterColumns(const float* const* rows, float* dst, std::ptrdiff_t width, AnyKernel kernel) {
   // From variant 3 on, all but the last few results are made sixteen at a time, in an order of their own.
   const std::ptrdiff_t inBlocks = kVariant >= 3 ? width / 16 * 16 : 0;
   const FromZero<(kVariant >= 4)> single;
   if constexpr (kVariant >= 3)
-    if (inBlocks) filter(0, inBlocks, InOrder<"Bac">(), InOrder<"Bacde">(), AllInTurn());
-  if (inBlocks < width) filter(inBlocks, width - inBlocks, single, single, single);
+    addProducts<PixelsOfColumns>(dst, 0, inBlocks, rows, kernel, InOrder<"Bac">(), InOrder<"Bacde">(),
+                                 AllInTurn());
+  addProducts<PixelsOfColumns>(dst, inBlocks, width, rows, kernel, single, single, single);
 }
 
 // Rows for the results of the row taps. Where the buffer has room for it, they lie to the lines of the cache
 // like those of dst, so that vectors of all of them begin at the same boundaries.
-Image<float> takeRing(Workspace& work, Size size, Taps rowTaps, const float* dst) {
+Image<float> takeRing(Workspace& work, Size size, AnyKernel rowKernel, const float* dst) {
   constexpr std::ptrdiff_t kLine = 64 / sizeof(float);
   const std::ptrdiff_t pitch = (size.width + kLine - 1) / kLine * kLine | kLine;  // never whole pages
-  const std::ptrdiff_t room = kVariant >= 2 ? 64 * rowTaps.count : 0;
+  const std::ptrdiff_t room = kVariant >= 2 ? 64 * rowKernel.taps : 0;
   if ((pitch - size.width) * size.height + 2 * kLine > room) return work.takeImage<float>(size);
   work.next += (reinterpret_cast<std::uintptr_t>(dst) - work.next) % 64;
   return work.takeImage<float>({pitch, size.height});
 }
 
-void filterImage(const BorderedImage<float>& src, Image<float> dst, Taps rowTaps, Taps columnTaps,
-                 Workspace work) {
+[[gnu::flatten]] void filterImage(const BorderedImage<float>& src, Image<float> dst, AnyKernel rowKernel,
+                                  AnyKernel columnKernel, Workspace work) {
   const auto [width, height] = src.size;
-  const float** const window = work.take<const float*>(columnTaps.count, alignof(float*));
-  const Image<float> ring = takeRing(work, {width + rowTaps.count - 1, columnTaps.count}, rowTaps, dst.first);
+  const float** const window = work.take<const float*>(columnKernel.taps, alignof(float*));
+  const Image<float> ring =
+      takeRing(work, {width + rowKernel.taps - 1, columnKernel.taps}, rowKernel, dst.first);
 
   float constant = 0;  // what the row taps make of a row beyond the image
-  for (int k = 0; k < rowTaps.count; ++k) constant += Element{k}(rowTaps.first);
+  for (int k = 0; k < rowKernel.taps; ++k) constant += rowKernel.weights[k];
   constant *= src.value;
 
   const Axis inside{src.rows.border, 0, height};  // a mirrored row never leads into memory around the image
   slideRows(
-      height, columnTaps.count, ring, window,
+      height, columnKernel.taps, ring, window,
       [&](std::ptrdiff_t y) { return src.rows.has(y) ? y : inside(y); },
       [&](std::ptrdiff_t y, float* row) {
         if (src.rows.has(y))
-          filterRow(src, y, row, rowTaps);
+          filterRow(src, y, row, rowKernel);
         else
           fillImage({width, 1}, constant, Image<float>{row, 0});
       },
       [&](std::ptrdiff_t y, const float* const* rows) {
-        filterColumns(rows, dst.row(y), width, columnTaps);
+        filterColumns(rows, dst.row(y), width, columnKernel);
       });
 }
 
@@ -329,8 +268,8 @@ ZepStatus zepiFilterSeparable_32f_C1R(const float* pSrc, int srcStep, float* pDs
   const Size kernel{pSpec->kernelWidth, pSpec->kernelHeight};
   const BorderedImage<float> src({pSrc, srcStep}, roiSize, borderType, reachOf(kernel), borderValue);
   const auto* const taps = reinterpret_cast<const float*>(pSpec + 1);
-  filterImage(src, {pDst, dstStep}, {taps, pSpec->kernelWidth}, {taps + kernel.width, pSpec->kernelHeight},
-              Workspace(pBuffer));
+  filterImage(src, {pDst, dstStep}, {pSpec->kernelWidth, {taps}},
+              {pSpec->kernelHeight, {taps + kernel.width}}, Workspace(pBuffer));
   return zepStsNoErr;
 }
 
