@@ -9,17 +9,6 @@ namespace zep::ZEP_VARIANT {
 template <class T>
 inline constexpr int kTileSide = 16 / sizeof(T);
 
-// The blocks of a vector, one below the other, a tile apart.
-template <class T, int N>
-ZEP_INLINE void storeBlocks(Image<T> dst, Vec<T, N> v) {
-  if constexpr (N == kTileSide<T>) {
-    store(dst.first, v);
-  } else {
-    storeBlocks(dst, lower(v));
-    storeBlocks(dst.from(0, N / 2), upper(v));
-  }
-}
-
 // Perfect shuffles of all rows: after as many as halve a tile down to single pixels, rows are columns.
 template <class T, int N>
 ZEP_INLINE void shuffleTiles(Vec<T, N> (&rows)[kTileSide<T>]) {
@@ -37,19 +26,6 @@ ZEP_INLINE void shuffleTiles(Vec<T, N> (&rows)[kTileSide<T>]) {
   }
 }
 
-// Transposes the tiles that stand side by side in N columns; they come to stand one below the other. All of
-// src is read before dst is written.
-template <int N, class T>
-ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
-  constexpr int kSide = kTileSide<T>;
-  Vec<T, N> rows[kSide];
-#pragma GCC unroll 16
-  for (int i = 0; i < kSide; ++i) rows[i] = load<N>(src.row(i));
-  shuffleTiles(rows);
-#pragma GCC unroll 16
-  for (int i = 0; i < kSide; ++i) storeBlocks(dst.from(0, i), rows[i]);
-}
-
 // N pixels of a column of tiles: a 16-byte block from each of them, at the same place.
 template <int N, class T>
 ZEP_INLINE Vec<T, N> loadBlocks(Image<const T> src) {
@@ -59,10 +35,10 @@ ZEP_INLINE Vec<T, N> loadBlocks(Image<const T> src) {
     return join(loadBlocks<N / 2>(src), loadBlocks<N / 2>(src.from(0, N / 2)));
 }
 
-// The same for tiles that stand one below the other in N rows: they come to stand side by side, so whole
-// vectors are written.
+// Transposes the tiles that stand one below the other in N rows: they come to stand side by side, so whole
+// vectors are written. All of src is read before.
 template <int N, class T>
-ZEP_INLINE void transposeColumn(Image<const T> src, Image<T> dst) {
+ZEP_INLINE void transposeTiles(Image<const T> src, Image<T> dst) {
   constexpr int kSide = kTileSide<T>;
   asm(""
       : "+r"(src.step));  // otherwise the addresses of all rows are kept, which takes more than the registers
@@ -90,7 +66,7 @@ void transposeLines(Image<const T> src, Image<T> dst, Source where) {
   const auto transposeTo = [=](Image<T> to) {
     for (int x = 0; x < kSide; x += kTileSide<T>)
 #pragma GCC unroll 4
-      for (int y = 0; y < kSide; y += kLanes<T>) transposeColumn<kLanes<T>>(src.from(x, y), to.from(y, x));
+      for (int y = 0; y < kSide; y += kLanes<T>) transposeTiles<kLanes<T>>(src.from(x, y), to.from(y, x));
   };
   if (dst.step % (kSide > 16 ? 1024 : 2048) != 0) return transposeTo(dst);
   alignas(64) T lines[kSide][kSide];  // to be written at once
