@@ -3,6 +3,7 @@
 #pragma once
 
 #include "simd/images.h"
+#include "simd/ordered_sums.h"
 
 namespace zep::ZEP_VARIANT {
 
@@ -32,16 +33,11 @@ struct SumOf {
 
   template <Stretch kStretch>
   ZEP_INLINE static auto of(auto pixel) {
-    if constexpr (kStretch == Stretch::longRow && kTaps == 3)
-      return (pixel(0) + pixel(2)) + pixel(1);
-    else if constexpr (kStretch == Stretch::longRow)
-      return (pixel(2) + (pixel(0) + pixel(4))) + (pixel(1) + pixel(3));
-    else if constexpr (kTaps == 3)
-      return (pixel(0) + pixel(1)) + pixel(2);
-    else if constexpr (kStretch == Stretch::middle && kVariant >= 3)
-      return ((pixel(0) + pixel(1)) + pixel(4)) + (pixel(2) + pixel(3));
-    else
-      return (((pixel(0) + pixel(1)) + pixel(2)) + pixel(3)) + pixel(4);
+    constexpr bool kIsLong = kStretch == Stretch::longRow;
+    constexpr bool kIsMiddle = kStretch == Stretch::middle && kVariant >= 3;
+    constexpr SumOrder kOfThree = kIsLong ? "Acb" : "Abc";
+    constexpr SumOrder kOfFive = kIsLong ? "CAe+Bd+" : kIsMiddle ? "AbeCd+" : "Abcde";
+    return sumInOrder<(kTaps == 3 ? kOfThree : kOfFive)>(pixel);
   }
 };
 
@@ -58,28 +54,10 @@ inline Place placeOf(std::ptrdiff_t y, std::ptrdiff_t height) {
   return y + 1 == lastPair ? Place::single : Place::first;
 }
 
-struct MeanOfThree {
-  ZEP_INLINE auto operator()(auto row) const { return ((row(0) + row(1)) + row(2)) * 0.111111112f; }
-};
-template <Place kPlace>
-struct MeanOfFive {
+template <SumOrder kOrder>
+struct MeanInOrder {
   ZEP_INLINE auto operator()(auto row) const {
-    if constexpr (kPlace == Place::first)
-      return (row(0) + ((row(1) + row(2)) + (row(3) + row(4)))) * 0.04f;
-    else if constexpr (kPlace == Place::second)
-      return (row(4) + ((row(0) + row(1)) + (row(2) + row(3)))) * 0.04f;
-    else
-      return ((row(0) + (row(1) + row(2))) + (row(3) + row(4))) * 0.04f;
-  }
-};
-// For the last columns, which fill no vector.
-template <bool kStartsBelow>
-struct MeanOfFiveInOrder {
-  ZEP_INLINE auto operator()(auto row) const {
-    if constexpr (kStartsBelow)
-      return ((((row(4) + row(0)) + row(1)) + row(2)) + row(3)) * 0.04f;
-    else
-      return ((((row(0) + row(1)) + row(2)) + row(3)) + row(4)) * 0.04f;
+    return sumInOrder<kOrder>(row) * (kOrder.terms() == 3 ? 0.111111112f : 0.04f);
   }
 };
 
@@ -87,20 +65,20 @@ struct MeanOfFiveInOrder {
 template <int kTaps, class F>
 void withMeans(std::ptrdiff_t width, Place place, F f) {
   if constexpr (kTaps == 3) {
-    f(0, width, MeanOfThree{});
+    f(0, width, MeanInOrder<"Abc">());
   } else {
     constexpr int kTogether = kVariant >= 3 ? 8 : 4;
     const std::ptrdiff_t end = width / kTogether * kTogether;
     if (place == Place::first)
-      f(0, end, MeanOfFive<Place::first>{});
+      f(0, end, MeanInOrder<"ABcDe++">());
     else if (place == Place::second)
-      f(0, end, MeanOfFive<Place::second>{});
+      f(0, end, MeanInOrder<"EAbCd++">());
     else
-      f(0, end, MeanOfFive<Place::single>{});
-    if (place == Place::second)
-      f(end, width, MeanOfFiveInOrder<true>{});
+      f(0, end, MeanInOrder<"ABc+De+">());
+    if (place == Place::second)  // the last columns, which fill no vector
+      f(end, width, MeanInOrder<"Eabcd">());
     else
-      f(end, width, MeanOfFiveInOrder<false>{});
+      f(end, width, MeanInOrder<"Abcde">());
   }
 }
 
