@@ -41,50 +41,30 @@ ZEP_INLINE Complex<Vec<T, W>> blockAt(const T* blocks, s64 i) {
 
 template <int W, class T>
 ZEP_INLINE Complex<Vec<T, W>> loadPairs(const T* from) {
-  constexpr int kBlock = 16 / sizeof(T);
-  const auto split = [](auto a, auto b, auto re) {
-    return Complex<Vec<T, W>>{shuffle(a, b, re), shuffle(a, b, [](int l) { return decltype(re){}(l) + 1; })};
-  };
-  if constexpr (W > 2 * kBlock) {
-    return split(load<W>(from), load<W>(from + W), [](int l) { return 2 * l; });
+  using P = Points<T, W>;
+  const auto a = load<W>(from), b = load<W>(from + W);
+  if constexpr (a.kBytes == 64) {
+    return {shuffle(a, b, [](int l) { return 2 * l; }), shuffle(a, b, [](int l) { return 2 * l + 1; })};
   } else {
-    const auto blocks = [from](int i) {  // i and i + 2, which leaves the lanes in order below
-      if constexpr (W == kBlock)
-        return load<W>(from + i * kBlock);
-      else
-        return join(load<kBlock>(from + i * kBlock), load<kBlock>(from + (i + 2) * kBlock));
-    };
-    return split(blocks(0), blocks(1),
-                 [](int l) { return l / kBlock * kBlock + 2 * l % kBlock + l % kBlock / (kBlock / 2) * W; });
+    const auto even = shuffle(a, b, P::evenBlocks), odd = shuffle(a, b, P::oddBlocks);
+    return {shuffle(even, odd, P::evenLanes), shuffle(even, odd, P::oddLanes)};
   }
 }
-
-// The lower halves of a and b, or the upper ones
-template <class T, int W>
-ZEP_INLINE Vec<T, W> lowerHalves(Vec<T, W> a, Vec<T, W> b) {
-  return shuffle(a, b, [](int l) { return l < W / 2 ? l : l + W / 2; });
-}
-template <class T, int W>
-ZEP_INLINE Vec<T, W> upperHalves(Vec<T, W> a, Vec<T, W> b) {
-  return shuffle(a, b, [](int l) { return l < W / 2 ? l + W / 2 : l + W; });
-}
-
 template <class T, int W>
 ZEP_INLINE void storePairs(T* to, Complex<Vec<T, W>> z) {
+  using P = Points<T, W>;
   if constexpr (!z.re.kWhole) {
     storePairs(to, lower(z)), storePairs(to + W, upper(z));
   } else if constexpr (z.re.kBytes == 64) {
     store(to, zipLower(z.re, z.im)), store(to + W, zipUpper(z.re, z.im));
   } else {
     const auto a = zipLowerOfBlocks(z.re, z.im), b = zipUpperOfBlocks(z.re, z.im);
-    if constexpr (a.kBytes == 16)
-      store(to, a), store(to + W, b);
-    else
-      store(to, lowerHalves(a, b)), store(to + W, upperHalves(a, b));
+    store(to, shuffle(a, b, P::evenBlocks)), store(to + W, shuffle(a, b, P::oddBlocks));
   }
 }
 template <class T, int W>  // the last number first
 ZEP_INLINE void storePairsBackwards(T* to, Complex<Vec<T, W>> z) {
+  using P = Points<T, W>;
   if constexpr (!z.re.kWhole) {
     storePairsBackwards(to, upper(z)), storePairsBackwards(to + W, lower(z));
   } else if constexpr (z.re.kBytes == 64) {
@@ -97,7 +77,7 @@ ZEP_INLINE void storePairsBackwards(T* to, Complex<Vec<T, W>> z) {
     if constexpr (a.kBytes == 16)
       store(to, a), store(to + W, b);
     else
-      store(to, upperHalves(a, b)), store(to + W, lowerHalves(a, b));
+      store(to, shuffle(a, b, P::oddBlocks)), store(to + W, shuffle(a, b, P::evenBlocks));
   }
 }
 
