@@ -1,5 +1,5 @@
-// What filters share that read the pixels around the one they write: the border argument, the caller's work
-// buffer, and two ways through an image.
+// What filters share that read the pixels around the one they write: the border argument, and two ways
+// through an image.
 //
 //   filterPieces()  for filters of whole windows: cuts the image into pieces whose windows are all in memory
 //   slideRows()     for filters of rows and then of columns: makes every row once
@@ -8,27 +8,9 @@
 #pragma once
 
 #include "border/border.h"
+#include "primitives/workspace.h"
 
 namespace zep::ZEP_VARIANT {
-
-// The caller's work buffer, handed out from its start. What a copy of this hands out is free again when the
-// copy is gone. It may begin at any byte, and the sizes that callers are told leave no room to align it: read
-// and write it as vectors, or with memcpy.
-struct Workspace {
-  std::uintptr_t next;
-  explicit Workspace(void* buffer) : next(reinterpret_cast<std::uintptr_t>(buffer)) {}
-
-  template <class T>
-  T* take(std::ptrdiff_t count, std::size_t alignment = 1) {
-    T* const taken = reinterpret_cast<T*>((next + alignment - 1) & -alignment);
-    next = reinterpret_cast<std::uintptr_t>(taken + count);
-    return taken;
-  }
-  template <class T>
-  Image<T> takeImage(Size size) {
-    return {take<T>(size.width * size.height), size.width * std::ptrdiff_t(sizeof(T))};
-  }
-};
 
 // ---- Images with a border
 

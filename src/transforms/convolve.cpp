@@ -141,14 +141,12 @@ static ZepStatus bufferSize(int order, s64& size) {
 }
 
 template <class T>
-static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, void* buffer) {
+static void convolveByTransforms(const T* x, s64 n, const T* h, s64 m, T* y, Workspace buffer) {
   const int order = orderFor(n, m);
   const s64 size = s64{1} << order, results = n + m - 1, step = isCut(n, m) ? size - m + 1 : size;
-  auto* const record = static_cast<FftRecord<T>*>(up64(buffer));
-  putRecord(record, order, zepDivideInverse, kFewTwiddles);
-  const s64 tableSize = order > 10 ? tableLength<T>(order - 1, record->madeFrom) : 0;
-  T* const taps = up64(reinterpret_cast<T*>(record + 1) + tableSize);
-  T *const spectrum = up64(taps + size + 2), *const work = up64(spectrum + size + 2);
+  const FftRecord<T>* const record = takeRecord<T>(buffer, order, zepDivideInverse);
+  const auto take = [&buffer](s64 numbers) { return buffer.take<T>(numbers, 64); };
+  T *const taps = take(size + 2), *const spectrum = take(size + 2), *const work = take(size);
   const auto transform = [&](const T* from, s64 count, T* to) {
     if (count < size) {
       __builtin_memcpy(to, from, count * sizeof(T));
@@ -190,7 +188,7 @@ static ZepStatus convolve(const T* a, int aLength, const T* b, int bLength, T* y
   }
   s64 size;
   if (const ZepStatus error = bufferSize<T>(orderFor(n, m), size)) return error;
-  convolveByTransforms(x, n, h, m, y, buffer);
+  convolveByTransforms(x, n, h, m, y, Workspace(buffer));
   return zepStsNoErr;
 }
 

@@ -24,10 +24,10 @@ namespace zep::ZEP_VARIANT::dft {
 // The roots e^(-pi i k / n) for finishEven(): one for the first k of W, times a block that all share. That is
 // a fraction of the memory, which the largest lengths need.
 template <class T>
-void addHalfRoots(Tables<T>& tables, DftSpec<T>& spec, double scale) {
+void addHalfRoots(Workspace& tables, DftSpec<T>& spec, double scale) {
   const int n = spec.points, lanes = lanesFor<T>(n - 1);
-  T* roots = tables.add(2 * lanes + 2 * (n / 2 / lanes + 1));
-  spec.halfRoots = tables.offsetOf(roots);
+  T* roots = tables.take<T>(2 * lanes + 2 * (n / 2 / lanes + 1), 64);
+  spec.halfRoots = offsetOf(spec, roots);
   putTwiddles(roots, lanes, 0, 1, 2 * n);
   for (int k = 1; k <= n / 2; k += lanes)
     putTwiddles(roots, 1, k + lanes > n ? n - lanes : k, 1, 2 * n, scale / 2);
@@ -100,19 +100,19 @@ template <class T>
     if (spec.radix) spec.method = Method::atOnce;
   }
   // A transform at once has no plan, and little room: its tables take the place.
-  Tables<T> tables(&spec, spec.method == Method::atOnce ? offsetof(DftSpec<T>, plan) : sizeof(spec));
+  Workspace tables(spec.method == Method::atOnce ? static_cast<void*>(&spec.plan) : &spec + 1);
   switch (spec.method) {
     case Method::shortLength:
       return;
     case Method::powerOfTwo: {
-      auto* const record = tables.template add<FftRecord<T>>(1);
-      spec.fft = tables.offsetOf(record);
+      auto* const record = tables.take<FftRecord<T>>(1, 64);
+      spec.fft = offsetOf(spec, record);
       return putRecord<T>(record, orderOf(length), flag);
     }
     case Method::atOnce:
       return addTwiddlesAtOnce(tables, spec, scale);
     case Method::passes:
-      addPlaces(tables, spec.plan), addTwiddles(tables, spec.plan);
+      addPlaces(tables, spec), addTwiddles(tables, spec);
       break;
     case Method::direct:
       addDirectTables(tables, spec);

@@ -35,10 +35,10 @@ int radixAtOnce(int length, s64 passes) {
 
 // Those of the rows, then those of the columns, with the scale
 template <class T>
-void addTwiddlesAtOnce(Tables<T>& tables, DftSpec<T>& spec, double scale) {
+void addTwiddlesAtOnce(Workspace& tables, DftSpec<T>& spec, double scale) {
   const int rows = spec.length / spec.radix, lanes = lanesAtOnce(rows);
-  T* twiddles = tables.add(2 * lanes * (rows / 2 + spec.radix));
-  spec.roots = tables.offsetOf(twiddles);
+  T* twiddles = tables.take<T>(2 * lanes * (rows / 2 + spec.radix), 64);
+  spec.roots = offsetOf(spec, twiddles);
   for (int j = 1; j <= rows / 2; ++j) putTwiddles(twiddles, lanes, 0, j, rows);
   for (int s = 0; s < spec.radix; ++s) putTwiddles(twiddles, lanes, 0, s, spec.length, scale);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "primitives/scalar_math.h"
+#include "primitives/workspace.h"
 #include "transforms/dft_passes.h"
 #include "transforms/dft_sizes.h"
 
@@ -129,28 +130,10 @@ const T* tableAt(const DftSpec<T>& spec, int offset) {
   return reinterpret_cast<const T*>(&spec) + offset;
 }
 
-// Adds tables, one behind the other.
 template <class T>
-class Tables {
-  T *start, *end;
-
- public:
-  Tables(DftSpec<T>* spec, s64 bytes) : start(reinterpret_cast<T*>(spec)), end(start) {
-    add(bytes / s64(sizeof(T)));
-  }
-
-  T* add(s64 length) {
-    constexpr s64 kLine = 64 / sizeof(T);
-    T* const table = end;
-    end += (length + kLine - 1) / kLine * kLine;
-    return table;
-  }
-  template <class U>  // of other numbers
-  U* add(s64 length) {
-    return reinterpret_cast<U*>(add((length * s64(sizeof(U)) + s64(sizeof(T)) - 1) / s64(sizeof(T))));
-  }
-  int offsetOf(const void* table) const { return int(static_cast<const T*>(table) - start); }
-};
+int offsetOf(const DftSpec<T>& spec, const void* table) {
+  return int(static_cast<const T*>(table) - reinterpret_cast<const T*>(&spec));
+}
 
 // cos and sin of 2 pi j / n
 inline Complex<double> onCircle(s64 j, s64 n) {
@@ -176,14 +159,15 @@ void putTwiddles(T*& to, int lanes, s64 first, s64 step, s64 n, double scale = 1
 // The twiddles of all passes, as the passes read them; before them, the roots of a radix that has no code of
 // its own.
 template <class T>
-void addTwiddles(Tables<T>& tables, Plan& plan) {
+void addTwiddles(Workspace& tables, DftSpec<T>& spec) {
+  Plan& plan = spec.plan;
   for (int i = 0; i < plan.count; ++i) {
     Pass& pass = plan.passes[i];
     const int r = pass.radix, w = pass.lanes;
     const int roots = (i ? isShared(r, kLaterTimes) : isShared(r, kFirstTimes)) ? r : 0;
     const s64 columns = i == 0 ? 0 : columnsOf(pass.span, w, plan.real);
-    T* to = tables.add(2 * roots + 2 * (r - 1) * ((columns + w - 1) / w * w));
-    pass.table = tables.offsetOf(to);
+    T* to = tables.take<T>(2 * roots + 2 * (r - 1) * ((columns + w - 1) / w * w), 64);
+    pass.table = offsetOf(spec, to);
     for (int j = 0; j < roots; ++j) {
       const auto z = onCircle(j, r);
       *to++ = T(z.re), *to++ = T(z.im);
@@ -199,11 +183,12 @@ void addTwiddles(Tables<T>& tables, Plan& plan) {
 // Where the results of the first pass belong: the last pass joins its columns modulo the last radix, and so
 // on.
 template <class T>
-void addPlaces(Tables<T>& tables, Plan& plan) {
+void addPlaces(Workspace& tables, DftSpec<T>& spec) {
+  Plan& plan = spec.plan;
   const Pass& first = plan.passes[0];
   const int length = first.span < first.lanes ? first.lanes : first.span;
-  int* const places = tables.template add<int>(length);
-  plan.places = tables.offsetOf(places);
+  int* const places = tables.take<int>(length, 64);
+  plan.places = offsetOf(spec, places);
   for (int c = 0; c < length; ++c) {
     int at = 0, size = first.span, left = c;
     for (int i = plan.count - 1; i > 0; --i) {

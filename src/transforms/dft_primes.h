@@ -28,11 +28,11 @@ inline int generatorOf(int p) {
 }
 
 template <class T>
-void addDirectTables(Tables<T>& tables, DftSpec<T>& spec) {
+void addDirectTables(Workspace& tables, DftSpec<T>& spec) {
   const int p = spec.points, g = generatorOf(p), length = rootsOf<T>(p);
-  u8* const powers = tables.template add<u8>(p / 2);
-  T *const cosines = tables.add(2 * length), *const sines = cosines + length;
-  spec.powers = tables.offsetOf(powers), spec.roots = tables.offsetOf(cosines);
+  u8* const powers = tables.take<u8>(p / 2, 64);
+  T *const cosines = tables.take<T>(2 * length, 64), *const sines = cosines + length;
+  spec.powers = offsetOf(spec, powers), spec.roots = offsetOf(spec, cosines);
   for (int i = 0, x = 1; i < length; ++i, x = x * g % p) {
     if (i < p / 2) powers[i] = u8(x);
     const auto z = onCircle(x, p);
@@ -128,11 +128,11 @@ void convolve(const DftSpec<T>& spec, int last, Planes<T> p, const T* filter, T*
 
 // The filter is the spectrum of the chirp's conjugate, divided by the length of the convolution.
 template <class T>
-void addChirpTables(Tables<T>& tables, DftSpec<T>& spec, Planes<T> p) {
+void addChirpTables(Workspace& tables, DftSpec<T>& spec, Planes<T> p) {
   const s64 n = spec.points, half = n / 2 + kWide<T>, length = spec.plan.points;
-  addTwiddles(tables, spec.plan);
-  T *chirp = tables.add(2 * half), *filter = tables.add(2 * length);
-  spec.chirp = tables.offsetOf(chirp), spec.filter = tables.offsetOf(filter);
+  addTwiddles(tables, spec);
+  T *chirp = tables.take<T>(2 * half, 64), *filter = tables.take<T>(2 * length, 64);
+  spec.chirp = offsetOf(spec, chirp), spec.filter = offsetOf(spec, filter);
   for (s64 k = 0; k < length; ++k) p.re[k] = p.im[k] = 0;
   const auto put = [&](s64 k, Complex<double> z) {
     p.re[k] = T(z.re / double(length)), p.im[k] = T(z.im / double(length));

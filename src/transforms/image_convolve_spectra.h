@@ -1,7 +1,6 @@
 // Convolution of images by transforms: the rows as real signals, then the columns of their spectra.
 #pragma once
 
-#include "filters/filter.h"
 #include "image/transpose.h"
 #include "transforms/fft.h"
 
@@ -21,15 +20,6 @@ inline ZepStatus planeSizes(int orderX, int orderY, int flag, Sizes& sizes) {
     if (work < bytes) work = bytes;
   sizes = {up64(x.spec) + up64(y.spec) + up64(c.spec) + 192, init ? init + 64 : 0, up64(work) + 64};
   return zepStsNoErr;
-}
-
-// The record of transforms of 2^order floats, in as little memory as it gets by with
-inline FftRecord<float>* takeRecord(Workspace& buffer, int order, int flag) {
-  const s64 table = order > 10 ? tableLength<float>(order - 1, kFewTwiddles) : 0;
-  auto* const record = reinterpret_cast<FftRecord<float>*>(
-      buffer.take<float>(s64(sizeof(FftRecord<float>) / sizeof(float)) + table, 64));
-  putRecord(record, order, flag, kFewTwiddles);
-  return record;
 }
 
 using Pair = u64;  // a complex number that is moved
@@ -59,9 +49,9 @@ class PlaneConvolution {
   PlaneConvolution(int orderX, int orderY, Workspace buffer)
       : rows(s64{1} << orderY),
         columns((s64{1} << orderX) / 2 + 1),
-        alongRows(takeRecord(buffer, orderX, zepDivideInverse)),
-        alongRealColumns(orderY == orderX ? alongRows : takeRecord(buffer, orderY, zepDivideInverse)),
-        alongColumns(takeRecord(buffer, orderY + 1, zepDivideNothing)) {
+        alongRows(takeRecord<float>(buffer, orderX, zepDivideInverse)),
+        alongRealColumns(orderY == orderX ? alongRows : takeRecord<float>(buffer, orderY, zepDivideInverse)),
+        alongColumns(takeRecord<float>(buffer, orderY + 1, zepDivideNothing)) {
     const auto take = [&buffer](s64 floats) { return buffer.take<float>(floats, 64); };
     kernel = take(2 * columns * rows), plane = take(2 * columns * rows);
     block = take(2 * kColumnsAtOnce * rows), work = take(2 * (rows > columns ? rows : columns));

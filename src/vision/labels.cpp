@@ -1,4 +1,5 @@
 // Numbers the regions of an image whose pixels touch each other: its connected components.
+#include "primitives/workspace.h"
 #include "variant.h"
 #include "vision/seed_fill.h"
 

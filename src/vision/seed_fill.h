@@ -1,7 +1,7 @@
 // Gives a label to all pixels of a region, run by run: a flood fill by scan lines.
 #pragma once
 
-#include "filters/filter.h"
+#include "simd/images.h"
 
 namespace zep::ZEP_VARIANT {
 

@@ -36,9 +36,9 @@ inline ZepStatus initImageFft(int orderX, int orderY, int flag, u8* pMemSpec, u8
   if (const ZepStatus error = getImageFftSize(orderX, orderY, flag, &sizes[0], &sizes[1], &sizes[2]))
     return error;
   if (sizes[1] && !pMemInit) return zepStsNullPtrErr;
-  fft.alongX = takeRecord(memory, orderX, flag);
-  fft.alongY = orderY == orderX ? fft.alongX : takeRecord(memory, orderY, flag);
-  fft.complexAlongY = takeRecord(memory, orderY + 1, zepDivideNothing);
+  fft.alongX = takeRecord<float>(memory, orderX, flag);
+  fft.alongY = orderY == orderX ? fft.alongX : takeRecord<float>(memory, orderY, flag);
+  fft.complexAlongY = takeRecord<float>(memory, orderY + 1, zepDivideNothing);
   fft.orderX = orderX, fft.orderY = orderY, fft.mark = ImageFft::kMark;
   return zepStsNoErr;
 }

@@ -2,6 +2,7 @@
 // export does it for one.
 #pragma once
 
+#include "primitives/workspace.h"
 #include "vision/seed_fill.h"
 
 namespace zep::ZEP_VARIANT {
