@@ -137,7 +137,8 @@ void sumOfRows(L* sums, Image<const T> rows, Size size) {
 // ---- Sums of floats along a row
 
 // sum + from[0] + ... + from[n - 1]. Long rows are added in blocks: `lead` elements first, which is how far
-// the next boundary of the registers is.
+// the next boundary of the registers is. That is addInBlocks(), but by whole registers: long windows take up
+// to half as long again without them.
 inline float addFloats(float sum, const float* from, std::ptrdiff_t n, std::ptrdiff_t lead = 0) {
   constexpr int kN = kVariant < 3 ? 4 : 8;
   const auto terms = [from](std::ptrdiff_t i) { return Element{i}(from); };

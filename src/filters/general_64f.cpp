@@ -48,6 +48,7 @@ ZEP_INLINE auto sumEither(const Terms& terms) {
 }
 
 // Blocks that begin at a multiple of their registers' size in memory, and single products up to there.
+// Spelled out: with elementsBefore(), g++ makes code that is up to 1.4 times as slow in variant 0.
 template <int kRegisters, int kLanes, class V, bool kFused>
 ZEP_INLINE V addAlignedBlocks(V sum, const LineProducts<V, kFused>& products, std::ptrdiff_t& i,
                               std::ptrdiff_t end) {

@@ -6,8 +6,8 @@
 namespace zep::ZEP_VARIANT {
 
 // Handed out from its start. What a copy of this hands out is free again when the copy is gone. It may begin
-// at any byte, and the sizes that callers are told leave no room to align it: read and write it as vectors,
-// or with memcpy.
+// at any byte. The sizes that callers of transforms are told have room to align each part of it; those of
+// most filters have none, which read and write it as vectors, or with memcpy.
 struct Workspace {
   std::uintptr_t next;
   explicit Workspace(void* buffer) : next(reinterpret_cast<std::uintptr_t>(buffer)) {}

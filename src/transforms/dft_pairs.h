@@ -43,7 +43,7 @@ template <int W, class T>
 ZEP_INLINE Complex<Vec<T, W>> loadPairs(const T* from) {
   using P = Points<T, W>;
   const auto a = load<W>(from), b = load<W>(from + W);
-  if constexpr (a.kBytes == 64) {
+  if constexpr (a.kBytes == 64) {  // whose shuffles reach all lanes at once
     return {shuffle(a, b, [](int l) { return 2 * l; }), shuffle(a, b, [](int l) { return 2 * l + 1; })};
   } else {
     const auto even = shuffle(a, b, P::evenBlocks), odd = shuffle(a, b, P::oddBlocks);

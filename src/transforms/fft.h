@@ -12,7 +12,7 @@ template <class T>
 FftRecord<T>* takeRecord(Workspace& buffer, int order, int flag) {
   const s64 table = order > 10 ? tableLength<T>(order - 1, kFewTwiddles) : 0;
   auto* const record = buffer.take<FftRecord<T>>(1, 64);
-  buffer.take<T>(table);
+  buffer.take<T>(table);  // right behind it, where the record looks for it
   putRecord(record, order, flag, kFewTwiddles);
   return record;
 }
